@@ -1,0 +1,58 @@
+# dunmarrow_library(NAME [FOLDERS folder...] [LINK target...] [PRIVATE_LINK target...])
+#   A shared library of every source in this folder, or in the given ones below it.
+# dunmarrow_tests([LINK target...])
+#   Every tst_*.cpp of this folder as a test program of its own.
+# dunmarrow_fuzz(NAME [LINK target...])
+#   fuzz_NAME.cpp, whose seeds (seeds/NAME/*) run as an ordinary test, whole, cut and altered.
+
+# Headers that nearly every source reads are compiled once: one set for libraries without a window, one for those with.
+function(dunmarrow_precompile target)
+    get_target_property(links ${target} LINK_LIBRARIES)
+    if("Qt6::Widgets" IN_LIST links)
+        target_precompile_headers(${target} REUSE_FROM precompiled_widgets)
+    elseif("Qt6::Core" IN_LIST links OR "base" IN_LIST links)
+        target_precompile_headers(${target} REUSE_FROM precompiled_core)
+    endif()
+endfunction()
+
+function(dunmarrow_library target)
+    cmake_parse_arguments(PARSE_ARGV 1 ARG "" "" "FOLDERS;LINK;PRIVATE_LINK")
+    if(NOT ARG_FOLDERS)
+        set(ARG_FOLDERS .)
+    endif()
+    set(patterns)
+    foreach(folder ${ARG_FOLDERS})
+        list(APPEND patterns ${folder}/*.cpp ${folder}/*.h)
+    endforeach()
+    file(GLOB sources CONFIGURE_DEPENDS ${patterns})
+    add_library(${target} SHARED ${sources})
+    target_include_directories(${target} PUBLIC ${PROJECT_SOURCE_DIR})
+    target_link_libraries(${target} PUBLIC ${ARG_LINK} PRIVATE ${ARG_PRIVATE_LINK})
+    dunmarrow_precompile(${target})
+endfunction()
+
+function(dunmarrow_add_test name target)
+    add_test(NAME ${name} COMMAND ${target} WORKING_DIRECTORY ${CMAKE_CURRENT_SOURCE_DIR})
+    set_tests_properties(${name} PROPERTIES TIMEOUT 300 ENVIRONMENT
+        "QT_QPA_PLATFORM=offscreen;LSAN_OPTIONS=suppressions=${PROJECT_SOURCE_DIR}/tests/leaks.txt:print_suppressions=0;UBSAN_OPTIONS=print_stacktrace=1;TSAN_OPTIONS=ignore_noninstrumented_modules=1")
+endfunction()
+
+function(dunmarrow_tests)
+    cmake_parse_arguments(PARSE_ARGV 0 ARG "" "" "LINK")
+    file(GLOB sources CONFIGURE_DEPENDS tst_*.cpp)
+    foreach(source ${sources})
+        get_filename_component(target ${source} NAME_WE)
+        string(REPLACE tst_ "" name ${target})
+        add_executable(${target} ${source})
+        target_link_libraries(${target} PRIVATE ${ARG_LINK} testing)
+        dunmarrow_precompile(${target})
+        dunmarrow_add_test(${name} ${target})
+    endforeach()
+endfunction()
+
+function(dunmarrow_fuzz name)
+    cmake_parse_arguments(PARSE_ARGV 1 ARG "" "" "LINK")
+    add_executable(fuzz_${name} fuzz_${name}.cpp ${PROJECT_SOURCE_DIR}/tests/testing/replay_seeds.cpp)
+    target_link_libraries(fuzz_${name} PRIVATE ${ARG_LINK})
+    dunmarrow_add_test(fuzz_${name} fuzz_${name})
+endfunction()

@@ -1,0 +1,3 @@
+#pragma once
+
+#define BASE_EXPORT __attribute__((visibility("default")))

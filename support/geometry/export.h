@@ -1,0 +1,3 @@
+#pragma once
+
+#define BREVIKA_EXPORT __attribute__((visibility("default")))

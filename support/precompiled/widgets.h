@@ -1,0 +1,12 @@
+#pragma once
+
+#include "core.h"
+
+#include <QApplication>
+#include <QBoxLayout>
+#include <QDialog>
+#include <QImage>
+#include <QLabel>
+#include <QMouseEvent>
+#include <QPainter>
+#include <QWidget>
