@@ -1,0 +1,3 @@
+#pragma once
+
+#define MORWICK_EXPORT __attribute__((visibility("default")))
