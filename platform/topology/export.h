@@ -1,0 +1,3 @@
+#pragma once
+
+#define QUILLON_EXPORT __attribute__((visibility("default")))

@@ -1,0 +1,34 @@
+#pragma once
+
+#include "platform/topology/geometry_graph.h"
+#include "platform/topology/topo_geometry.h"
+
+/// Joins lines that meet end to end, through every place where exactly two ends meet.
+class QUILLON_EXPORT CHugeLineMerge
+{
+public:
+    /// Takes the lines of the shape.
+    void AddGeometry(const CGeometryGraph& graph);
+    /// Merges the lines added since the last call. Those merged before are still there as neighbours.
+    TopoResult getResult();
+
+private:
+    struct Line
+    {
+        CCoordSequence points;
+        bool merged = false;
+    };
+    std::vector<Line> lines;
+};
+
+/// The union of any number of polygons in one pass.
+class QUILLON_EXPORT CHugePolygonMerge
+{
+public:
+    /// Takes the polygons of the shape.
+    void AddGeometry(const CGeometryGraph& graph);
+    TopoResult getResult() const;
+
+private:
+    CGeometryGraph all;
+};

@@ -1,0 +1,3 @@
+#include "platform/topology/topo_geometry.h"
+
+CTopoGeometry::~CTopoGeometry() = default;
