@@ -1,0 +1,3 @@
+#pragma once
+
+#define VXPLAY_EXPORT __attribute__((visibility("default")))
