@@ -1,0 +1,3 @@
+#pragma once
+
+#define KESTRILO_EXPORT __attribute__((visibility("default")))

@@ -1,0 +1,35 @@
+#pragma once
+
+#include <QtGlobal>
+
+/// What a request to the platform came to.
+enum class KestriloResult : quint32
+{
+    Ok = 0,
+    Failed = 1, ///< refused, or not signed in
+    UnreadableAnswer = 0x80008002,
+    NoMediaRoute = 0x80008012,
+    NotConnected = 0x80008013, ///< no connection for a device command
+    SendFailed = 0x80008015,   ///< the session has no connection at present
+    UnknownAddress = 0x80008016,
+    NoAnswer = 0x80008021, ///< in time, or the wait was cancelled
+    NoDeviceAnswer = 0x80008023,
+    Refused = 0x80008034,
+    NoGatewayRoute = 0x80008035
+};
+
+/// The result of a request and, when it is Ok, what was asked for.
+template <typename Value>
+struct Answer
+{
+    KestriloResult result = KestriloResult::Failed;
+    Value value{};
+
+    Answer() = default;
+    Answer(KestriloResult failure) : result(failure) {}
+    Answer(Value answered) : result(KestriloResult::Ok), value(std::move(answered)) {}
+
+    explicit operator bool() const { return result == KestriloResult::Ok; }
+    const Value* operator->() const { return &value; }
+    const Value& operator*() const { return value; }
+};

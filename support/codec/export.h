@@ -1,0 +1,3 @@
+#pragma once
+
+#define PARCELO_EXPORT __attribute__((visibility("default")))

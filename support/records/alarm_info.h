@@ -1,0 +1,55 @@
+#pragma once
+
+#include "support/records/lock_state.h"
+
+/// What an AlarmInfo tells. Vehicle alarm n (0 to 29) is VehicleAlarm + 16 x (n / 10) + n % 10.
+namespace AlarmKind {
+enum : int
+{
+    DeviceOnLine = 0,
+    DeviceOffLine = 1,
+    ConnectionLost = 2,     ///< noticed by the client itself
+    ConnectionRegained = 3, ///< noticed by the client itself
+    SessionEnded = 7,       ///< by the server, for good
+    AlarmInput = 256,       ///< +1 picture lost or covered, +2 motion, +4 disk fault; +16 behind a gateway
+    CameraFault = 287,
+    VehicleAlarm = 1536,
+    EnteredFence = 1573, ///< to 1576 fences, 1577 route line: SpecialityID is shown on the map
+    LeftRoute = 1577,
+    LockState = 1648, ///< no alarm
+    LockAlarm = 1649, ///< to 1666
+    LockCard = 1664,
+    LockFarFromStation = 1665,
+    DriverCard = 1792, ///< to 1796
+    VehiclesTogether = 1840,
+    VehiclesParted = 1841
+};
+} // namespace AlarmKind
+
+/// An alarm, or a notice that something changed state.
+struct AlarmInfo
+{
+    int kind = 0; ///< AlarmKind
+    DeviceId PUID;
+    DeviceId GUID; ///< the channel, or the device's own node
+    QString sourceName;
+    QString alarmText;
+    QDateTime time;
+    bool begins = true;
+    int SpecialityID = 0; ///< fence or route line of a vehicle alarm
+
+    // Electronic locks.
+    QString CarNumber;
+    QString lockTime;
+    ELockState lock;
+    QString ICCardID;   ///< its last digit is the number of the lock
+    int ICCardType = 0; ///< 1: somebody waits for a release by the platform
+    int errcode = 0;
+    QString GasStationID;
+    QString GasStationName;
+    double MinDistance = 0; ///< km to the nearest station
+
+    QString ICOwnName; ///< driver's card
+    QString PUName1;   ///< two vehicles
+    QString PUName2;
+};

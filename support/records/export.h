@@ -1,0 +1,3 @@
+#pragma once
+
+#define RECORDS_EXPORT __attribute__((visibility("default")))
