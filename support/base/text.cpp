@@ -35,6 +35,13 @@ QByteArray convert(const char* to, const char* from, QByteArrayView input, qsize
     iconv_close(converter);
     return output;
 }
+
+const QRegularExpression& placeholder()
+{
+    static const QRegularExpression expression(
+        u"%(?:%|([-+ 0#]{0,5})(\\d{0,3})(?:\\.(\\d{1,2}))?(?:hh|h|ll|l|I64)?([sdiuxXf]))"_s);
+    return expression;
+}
 } // namespace
 
 QString fromGbk(QByteArrayView bytes)
@@ -62,12 +69,10 @@ QByteArray toGbk(const QString& text, qsizetype maxBytes)
 
 QString fillText(const QString& format, std::initializer_list<QVariant> values)
 {
-    static const QRegularExpression placeholder(
-        u"%(?:%|([-+ 0#]{0,5})(\\d{0,3})(?:\\.(\\d{1,2}))?(?:hh|h|ll|l|I64)?([sdiuxXf]))"_s);
     QString filled;
     qsizetype copied = 0;
     auto value = values.begin();
-    auto matches = placeholder.globalMatch(format);
+    auto matches = placeholder().globalMatch(format);
     while (matches.hasNext()) {
         const auto match = matches.next();
         filled += QStringView(format).mid(copied, match.capturedStart() - copied);
@@ -116,6 +121,15 @@ QString fillText(const QString& format, std::initializer_list<QVariant> values)
         filled += text;
     }
     return filled.append(QStringView(format).mid(copied));
+}
+
+QStringList placeholders(const QString& format)
+{
+    QStringList found;
+    auto matches = placeholder().globalMatch(format);
+    while (matches.hasNext())
+        found.append(matches.next().captured());
+    return found;
 }
 
 QString safeFileName(const QString& text)
