@@ -1,0 +1,32 @@
+#pragma once
+
+#include <compare>
+#include <map>
+
+#include "platform/render/color_band.h"
+#include "platform/render/export.h"
+#include "platform/render/symbol_types.h"
+
+/// Styles are looked up by their id and the scale denominator they are meant for; 0 is any scale.
+struct SymbolKey
+{
+    uint32_t id;
+    int32_t scale;
+
+    auto operator<=>(const SymbolKey&) const = default;
+};
+
+template <typename Type>
+using SymbolTable = std::map<SymbolKey, std::shared_ptr<Type>>;
+
+/// A set of styles. Who draws with a style keeps it alive after the library has let go of it.
+struct CSymbolLib
+{
+    QString name = QStringLiteral("system");
+    SymbolTable<const CShape> shapes; ///< for any scale
+    SymbolTable<CGeoLineType> lineTypes;
+    SymbolTable<CGeoFillType> fillTypes;
+    SymbolTable<CGeoPointType> pointTypes;
+    SymbolTable<CLabelStyle> labelStyles;
+    SymbolTable<const CColorBand> colorBands;
+};
