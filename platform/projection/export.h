@@ -1,0 +1,3 @@
+#pragma once
+
+#define RAVELUN_EXPORT __attribute__((visibility("default")))
