@@ -1,0 +1,32 @@
+#include "program/controls/desktop.h"
+
+#include <QDesktopServices>
+#include <QFileInfo>
+#include <QSoundEffect>
+#include <QUrl>
+
+#include "program/controls/message_box.h"
+#include "support/base/seam.h"
+
+using namespace Qt::StringLiterals;
+
+void provideDesktop()
+{
+    showMessage.provide(MyMessageBox);
+
+    openOnDesktop.provide([](const QString& pathOrUrl) {
+        if (const QFileInfo file(pathOrUrl); file.exists())
+            return QDesktopServices::openUrl(QUrl::fromLocalFile(file.absoluteFilePath()));
+        // Addresses may come from the server: only web pages, nothing that would start a program.
+        const QUrl url(pathOrUrl);
+        return (url.scheme() == "http"_L1 || url.scheme() == "https"_L1) && QDesktopServices::openUrl(url);
+    });
+
+    playSound.provide([sound = new QSoundEffect(qApp)](const QString& path) {
+        sound->stop();
+        if (path.isEmpty())
+            return;
+        sound->setSource(QUrl::fromLocalFile(path));
+        sound->play();
+    });
+}

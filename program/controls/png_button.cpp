@@ -1,0 +1,94 @@
+#include "program/controls/png_button.h"
+
+#include <QHoverEvent>
+#include <QPainter>
+
+#include "program/controls/skin.h"
+
+CPngButton::CPngButton(QWidget* parent) : QAbstractButton(parent)
+{
+    setAttribute(Qt::WA_Hover);
+    setFocusPolicy(Qt::TabFocus);
+}
+
+void CPngButton::SetPngImage(const QString& name)
+{
+    strip = LoadSkinImage(name);
+    shape = strip.copy(0, 0, strip.width() / 4, strip.height()).toImage();
+    setFixedSize(sizeHint());
+    update();
+}
+
+void CPngButton::SetSelected(bool next)
+{
+    selected = next;
+    update();
+}
+
+void CPngButton::SetCaptionStyle(const CaptionStyle& style)
+{
+    caption = style;
+    update();
+}
+
+QSize CPngButton::sizeHint() const
+{
+    return (shape.deviceIndependentSize()).toSize();
+}
+
+bool CPngButton::hitButton(const QPoint& position) const
+{
+    if (!rect().contains(position) || shape.isNull())
+        return false;
+    const QPoint pixel = position * shape.devicePixelRatio();
+    return qAlpha(shape.pixel(qMin(pixel.x(), shape.width() - 1), qMin(pixel.y(), shape.height() - 1))) > 0;
+}
+
+bool CPngButton::event(QEvent* event)
+{
+    if (event->type() == QEvent::HoverMove || event->type() == QEvent::HoverEnter ||
+        event->type() == QEvent::HoverLeave) {
+        const bool inside = event->type() != QEvent::HoverLeave &&
+                            hitButton(static_cast<QHoverEvent*>(event)->position().toPoint());
+        if (inside != hovering) {
+            hovering = inside;
+            // The platform's hand tells what can be clicked, also on shapes that leave pixels out.
+            inside ? setCursor(Qt::PointingHandCursor) : unsetCursor();
+            update();
+        }
+    }
+    return QAbstractButton::event(event);
+}
+
+int CPngButton::state() const
+{
+    if (!isEnabled())
+        return 3;
+    return isDown() || selected ? 2 : hovering ? 1 : 0;
+}
+
+void CPngButton::paintEvent(QPaintEvent*)
+{
+    QPainter painter(this);
+    const int cell = strip.width() / 4;
+    const int left = state() * cell;
+    const QSize size = sizeHint();
+    painter.drawPixmap(QRect({}, size), strip, {left, 0, cell, strip.height()});
+    if (width() > size.width())
+        painter.drawPixmap(QRect(size.width(), 0, width() - size.width(), size.height()), strip,
+                           {left + cell - 1, 0, 1, strip.height()});
+
+    if (!text().isEmpty()) {
+        QFont face = font();
+        face.setPixelSize(caption.fontHeight);
+        face.setBold(selected);
+        painter.setFont(face);
+        painter.setPen(isEnabled() ? caption.color : QColor(Theme::disabled));
+        painter.drawText(rect().adjusted(caption.left, 0, 0, 0), int(caption.alignment) | Qt::TextSingleLine,
+                         text());
+    }
+    if (hasFocus()) {
+        painter.setPen(QPen(QColor(Theme::accent), 2));
+        painter.drawRect(rect().adjusted(1, 1, -1, -1));
+    }
+}

@@ -1,0 +1,10 @@
+#pragma once
+
+#include <QString>
+
+/// A text of the interface language by its number, for any thread; empty when the language lacks it.
+QString LoadText(quint32 number);
+
+/// Makes a language file the interface language; false, and the old one stays, when it cannot be read.
+/// Send ReloadTextsMessage (cu_dialog.h) afterwards, and the windows label themselves anew.
+bool setLanguageFile(const QString& path);

@@ -1,0 +1,252 @@
+#include "program/controls/theme.h"
+
+#include <QApplication>
+#include <QMetaEnum>
+#include <QPalette>
+#include <QProxyStyle>
+#include <QRegularExpression>
+#include <QStyle>
+#include <QWidget>
+
+#include "support/base/files.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+// $name is a colour of the theme, $skin the folder of the pictures.
+const QString styleSheet = uR"(
+QToolTip { color: $text; background: #1F1F1F; border: 1px solid $fieldLine; padding: 2px 4px; }
+
+QPushButton {
+    min-height: 23px; min-width: 60px; padding: 0 12px;
+    color: $strongText; background: $button; border: 1px solid $buttonLine; border-radius: 3px;
+}
+QPushButton:hover { background: $buttonHover; border-color: $buttonHoverLine; }
+QPushButton:pressed, QPushButton:checked { background: $well; border-color: $edge; }
+QPushButton:focus { border: 2px solid $accent; padding: 0 11px; min-height: 21px; }
+QPushButton[look="MainButton"] { background: $accentFill; border-color: $accent; }
+QPushButton[look="MainButton"]:hover { background: $mainHover; border-color: $mainHoverLine; }
+QPushButton[look="MainButton"]:pressed { background: $mainPressed; border-color: $mainPressed; }
+QPushButton[look="MainButton"]:focus { border-color: $mainFocus; }
+QPushButton:disabled, QPushButton[look="MainButton"]:disabled {
+    color: $disabled; background: $buttonDisabled; border-color: $buttonDisabledLine;
+}
+
+QLineEdit, QAbstractSpinBox, QComboBox, QPlainTextEdit, QTextEdit {
+    color: $text; background: $well; border: 1px solid $fieldLine; border-radius: 3px;
+    selection-color: $strongText; selection-background-color: $selection;
+}
+QLineEdit, QAbstractSpinBox, QComboBox { min-height: 23px; padding: 0 7px; }
+QLineEdit:hover, QAbstractSpinBox:hover, QComboBox:hover, QPlainTextEdit:hover, QTextEdit:hover {
+    border-color: $fieldLineHover;
+}
+QLineEdit:focus, QAbstractSpinBox:focus, QComboBox:focus { border: 2px solid $accent; padding: 0 6px; min-height: 21px; }
+QPlainTextEdit:focus, QTextEdit:focus { border-color: $accent; }
+QLineEdit[look="Error"], QComboBox[look="Error"], QAbstractSpinBox[look="Error"] {
+    border: 2px solid $alarmIcon; padding: 0 6px; min-height: 21px;
+}
+QLineEdit:disabled, QAbstractSpinBox:disabled, QComboBox:disabled, QPlainTextEdit:disabled, QTextEdit:disabled {
+    color: $disabled; background: $buttonDisabled; border-color: $buttonDisabledLine;
+}
+QLineEdit[readOnly="true"] {
+    background: transparent; border: none; border-bottom: 1px solid $line; border-radius: 0;
+}
+QComboBox QLineEdit, QAbstractSpinBox QLineEdit {
+    background: transparent; border: none; padding: 0; min-height: 0;
+}
+
+QComboBox::drop-down { width: 20px; border: none; }
+QComboBox::down-arrow { image: url($skin/down.png); width: 16px; height: 16px; }
+QComboBox::down-arrow:disabled { image: url($skin/down_disabled.png); }
+QComboBox QAbstractItemView { background: $well; border: 1px solid $fieldLine; outline: none; }
+QAbstractSpinBox { padding-right: 18px; }
+QAbstractSpinBox:focus { padding-right: 17px; }
+QAbstractSpinBox::up-button, QAbstractSpinBox::down-button {
+    subcontrol-origin: padding; width: 18px; border-left: 1px solid $line;
+}
+QAbstractSpinBox::up-button { subcontrol-position: top right; }
+QAbstractSpinBox::down-button { subcontrol-position: bottom right; }
+QAbstractSpinBox::up-button:hover, QAbstractSpinBox::down-button:hover { background: $pane; }
+QAbstractSpinBox::up-arrow, QAbstractSpinBox::down-arrow { width: 14px; height: 14px; }
+QAbstractSpinBox::up-arrow { image: url($skin/up.png); }
+QAbstractSpinBox::down-arrow { image: url($skin/down.png); }
+QAbstractSpinBox::up-arrow:disabled, QAbstractSpinBox::up-arrow:off { image: url($skin/up_disabled.png); }
+QAbstractSpinBox::down-arrow:disabled, QAbstractSpinBox::down-arrow:off { image: url($skin/down_disabled.png); }
+
+QCheckBox, QRadioButton { spacing: 8px; background: transparent; }
+QCheckBox:disabled, QRadioButton:disabled { color: $disabled; }
+QCheckBox::indicator, QRadioButton::indicator, QAbstractItemView::indicator {
+    width: 12px; height: 12px; background: $well; border: 1px solid $fieldLine; border-radius: 3px;
+}
+QRadioButton::indicator { border-radius: 7px; }
+QCheckBox::indicator:hover, QRadioButton::indicator:hover, QAbstractItemView::indicator:hover {
+    border-color: $fieldLineHover;
+}
+QCheckBox::indicator:checked, QCheckBox::indicator:indeterminate, QRadioButton::indicator:checked,
+QAbstractItemView::indicator:checked, QAbstractItemView::indicator:indeterminate {
+    background: $accentFill; border-color: $accent;
+}
+QCheckBox:focus, QRadioButton:focus { outline: none; }
+QCheckBox::indicator:focus, QRadioButton::indicator:focus { border: 2px solid $accent; width: 10px; height: 10px; }
+QCheckBox::indicator:checked, QAbstractItemView::indicator:checked { image: url($skin/check.png); }
+QCheckBox::indicator:indeterminate, QAbstractItemView::indicator:indeterminate { image: url($skin/partly.png); }
+QRadioButton::indicator:checked { image: url($skin/radio.png); }
+QCheckBox::indicator:disabled, QRadioButton::indicator:disabled, QAbstractItemView::indicator:disabled {
+    background: $buttonDisabled; border-color: $buttonDisabledLine;
+}
+QCheckBox::indicator:checked:disabled { image: url($skin/check_disabled.png); }
+QCheckBox::indicator:indeterminate:disabled { image: url($skin/partly_disabled.png); }
+QRadioButton::indicator:checked:disabled { image: url($skin/radio_disabled.png); }
+
+QSlider { min-height: 18px; background: transparent; }
+QSlider::groove:horizontal { height: 4px; border-radius: 2px; background: $well; }
+QSlider::sub-page:horizontal { border-radius: 2px; background: $accent; }
+QSlider::handle:horizontal { width: 10px; margin: -5px 0; border-radius: 3px; background: $icon; }
+QSlider::handle:horizontal:hover, QSlider::handle:horizontal:focus { background: $strongText; }
+QSlider::sub-page:horizontal:disabled, QSlider::handle:horizontal:disabled { background: $button; }
+
+QProgressBar { min-height: 6px; max-height: 6px; border: none; border-radius: 3px; background: $well; }
+QProgressBar::chunk { border-radius: 3px; background: $accent; }
+
+QGroupBox { border: none; border-top: 1px solid $line; margin-top: 9px; padding-top: 16px; }
+QGroupBox::title { subcontrol-origin: margin; left: 0; padding-right: 10px; color: $text; background: palette(window); }
+
+QTabWidget::pane { border: none; background: $pane; }
+QTabBar { background: $bar; }
+QTabBar::tab { min-height: 24px; padding: 0 16px; color: $secondText; background: $bar; }
+QTabBar::tab:hover { background: $ground; }
+QTabBar::tab:selected { color: $strongText; background: $pane; font-weight: bold; }
+QTabBar::tab:disabled { color: $disabled; }
+
+QAbstractItemView {
+    color: $text; background: $well; alternate-background-color: $oddRow; border: 1px solid $edge; outline: none;
+    selection-color: $strongText; selection-background-color: $selection;
+}
+QTreeView, QListView, QTableView, QHeaderView, QTabBar { font-size: 12px; }
+QTreeView::item, QListView::item { min-height: 18px; border: none; }
+QTreeView::item:selected, QListView::item:selected, QTableView::item:selected, QTreeView::branch:selected {
+    color: $strongText; background: $selection;
+}
+QTreeView::branch:has-children:open { image: url($skin/open.png); }
+QTreeView::branch:has-children:closed { image: url($skin/closed.png); }
+QHeaderView { background: $bar; border: none; }
+QHeaderView::section {
+    min-height: 24px; padding: 0 4px; color: $secondText; background: $bar;
+    border: none; border-right: 1px solid #4A4A4A; border-bottom: 1px solid $edge;
+}
+QHeaderView::section:hover { background: $ground; }
+QHeaderView::up-arrow, QHeaderView::down-arrow {
+    subcontrol-position: center right; width: 16px; height: 16px;
+}
+QHeaderView::up-arrow { image: url($skin/up.png); }
+QHeaderView::down-arrow { image: url($skin/down.png); }
+QTableCornerButton::section { background: $bar; border: none; }
+
+QScrollBar { background: transparent; border: none; }
+QScrollBar:vertical { width: 10px; }
+QScrollBar:horizontal { height: 10px; }
+QScrollBar::handle { margin: 2px; border-radius: 3px; background: #6A6A6A; }
+QScrollBar::handle:vertical { min-height: 24px; }
+QScrollBar::handle:horizontal { min-width: 24px; }
+QScrollBar::handle:hover { background: $fieldLine; }
+QScrollBar::add-line, QScrollBar::sub-line { width: 0; height: 0; }
+QScrollBar::add-page, QScrollBar::sub-page { background: transparent; }
+
+QSplitter::handle { background: $bar; border: 1px solid $edge; }
+
+QMenu { background: $ground; border: 1px solid #6A6A6A; padding: 4px 2px; }
+QMenu::item {
+    min-height: 23px; margin-left: 24px; padding: 0 16px 0 14px; color: $strongText; border: 1px solid transparent;
+}
+QMenu::item:selected { color: #000000; background: $menuHighlight; border-color: $menuHighlightLine; }
+QMenu::item:disabled { color: $menuDisabled; background: transparent; border-color: transparent; }
+QMenu::separator { height: 1px; margin: 1px 2px 2px 26px; background: $menuLine; }
+QMenu::indicator { width: 14px; height: 14px; left: -20px; }
+QMenu::indicator:checked { image: url($skin/menu_check.png); }
+
+QLabel[look="PageTitle"] {
+    min-height: 38px; font-size: 17px; color: $strongText; background: $pane; border-bottom: 2px solid $accent;
+    qproperty-alignment: AlignCenter;
+}
+QLabel[look="Note"] { font-size: 12px; color: $secondText; }
+QLabel[look="Status"] { color: $accentText; }
+QLabel[look="Error"] { font-size: 12px; color: $alarmText; }
+QLabel:disabled { color: $disabled; }
+)"_s;
+
+/// What a style sheet cannot say.
+class Behaviour : public QProxyStyle
+{
+public:
+    Behaviour() : QProxyStyle(u"Fusion"_s) {}
+
+    int styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
+                  QStyleHintReturn* returned) const override
+    {
+        if (hint == SH_Slider_AbsoluteSetButtons)
+            return Qt::LeftButton; // a click takes the thumb along
+        return QProxyStyle::styleHint(hint, option, widget, returned);
+    }
+};
+
+QPalette makePalette()
+{
+    QPalette palette;
+    const auto set = [&](QPalette::ColorRole role, Theme::Colour normal, Theme::Colour disabled) {
+        palette.setColor(role, normal);
+        palette.setColor(QPalette::Disabled, role, disabled);
+    };
+    set(QPalette::Window, Theme::ground, Theme::ground);
+    set(QPalette::WindowText, Theme::text, Theme::disabled);
+    set(QPalette::Base, Theme::well, Theme::well);
+    set(QPalette::AlternateBase, Theme::oddRow, Theme::oddRow);
+    set(QPalette::Text, Theme::text, Theme::disabled);
+    set(QPalette::PlaceholderText, Theme::disabled, Theme::disabled);
+    set(QPalette::Button, Theme::button, Theme::buttonDisabled);
+    set(QPalette::ButtonText, Theme::strongText, Theme::disabled);
+    set(QPalette::BrightText, Theme::strongText, Theme::strongText);
+    set(QPalette::Highlight, Theme::selection, Theme::selection);
+    set(QPalette::HighlightedText, Theme::strongText, Theme::strongText);
+    set(QPalette::Link, Theme::accentText, Theme::disabled);
+    set(QPalette::LinkVisited, Theme::accentText, Theme::disabled);
+    set(QPalette::ToolTipBase, Theme::well, Theme::well);
+    set(QPalette::ToolTipText, Theme::text, Theme::text);
+    set(QPalette::Light, Theme::pane, Theme::pane);
+    set(QPalette::Midlight, Theme::pane, Theme::pane);
+    set(QPalette::Mid, Theme::line, Theme::line);
+    set(QPalette::Dark, Theme::edge, Theme::edge);
+    set(QPalette::Shadow, Theme::edge, Theme::edge);
+    return palette;
+}
+
+} // namespace
+
+void Theme::apply()
+{
+    QApplication::setStyle(new Behaviour);
+    QApplication::setPalette(makePalette());
+
+    QFont font;
+    font.setFamilies({u"Open Sans"_s, u"WenQuanYi Micro Hei"_s, u"DejaVu Sans"_s});
+    font.setPixelSize(13);
+    QApplication::setFont(font);
+
+    QString sheet = styleSheet;
+    sheet.replace("$skin"_L1, Folders::data() + "/Skin/theme"_L1);
+    const auto colours = QMetaEnum::fromType<Colour>();
+    static const QRegularExpression name(u"\\$(\\w+)"_s);
+    for (auto match = name.match(sheet); match.hasMatch(); match = name.match(sheet, match.capturedStart())) {
+        const int value = colours.keyToValue(match.captured(1).toLatin1());
+        sheet.replace(match.capturedStart(), match.capturedLength(), QColor(QRgb(value)).name());
+    }
+    qApp->setStyleSheet(sheet);
+}
+
+void Theme::setLook(QWidget* widget, Look look)
+{
+    widget->setProperty("look",
+                        QVariant(QLatin1StringView(QMetaEnum::fromType<Look>().valueToKey(int(look)))));
+    widget->style()->unpolish(widget);
+    widget->style()->polish(widget);
+}
