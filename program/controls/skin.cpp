@@ -32,7 +32,11 @@ QList<QIcon> LoadSkinIcons(const QString& name, int width)
     const QPixmap strip = LoadSkinImage(name);
     const int cell = int(width * strip.devicePixelRatio());
     QList<QIcon> icons;
-    for (int x = 0; x < strip.width(); x += cell)
-        icons.append(strip.copy(x, 0, cell, strip.height()));
+    for (int x = 0; x < strip.width(); x += cell) {
+        const QPixmap image = strip.copy(x, 0, cell, strip.height());
+        QIcon icon(image);
+        icon.addPixmap(image, QIcon::Selected); // rows don't tint it
+        icons.append(icon);
+    }
     return icons;
 }

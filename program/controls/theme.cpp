@@ -124,7 +124,7 @@ QAbstractItemView {
     selection-color: $strongText; selection-background-color: $selection;
 }
 QTreeView, QListView, QTableView, QHeaderView, QTabBar { font-size: 12px; }
-QTreeView::item, QListView::item { min-height: 18px; border: none; }
+QTreeView::item, QListView::item { height: 18px; border: none; }
 QTreeView::item:selected, QListView::item:selected, QTableView::item:selected, QTreeView::branch:selected {
     color: $strongText; background: $selection;
 }
@@ -162,7 +162,7 @@ QMenu::item {
 QMenu::item:selected { color: #000000; background: $menuHighlight; border-color: $menuHighlightLine; }
 QMenu::item:disabled { color: $menuDisabled; background: transparent; border-color: transparent; }
 QMenu::separator { height: 1px; margin: 1px 2px 2px 26px; background: $menuLine; }
-QMenu::indicator { width: 14px; height: 14px; left: -20px; }
+QMenu::indicator { width: 14px; height: 14px; left: -20px; margin-right: -14px; }
 QMenu::indicator:checked { image: url($skin/menu_check.png); }
 
 QLabel[look="PageTitle"] {
@@ -187,6 +187,24 @@ public:
         if (hint == SH_Slider_AbsoluteSetButtons)
             return Qt::LeftButton; // a click takes the thumb along
         return QProxyStyle::styleHint(hint, option, widget, returned);
+    }
+
+    int pixelMetric(PixelMetric metric, const QStyleOption* option, const QWidget* widget) const override
+    {
+        switch (metric) {
+        case PM_LayoutLeftMargin:
+        case PM_LayoutTopMargin:
+        case PM_LayoutRightMargin:
+        case PM_LayoutBottomMargin:
+            return 10;
+        case PM_LayoutHorizontalSpacing:
+        case PM_LayoutVerticalSpacing:
+            return 8;
+        case PM_SmallIconSize:
+            return 18;
+        default:
+            return QProxyStyle::pixelMetric(metric, option, widget);
+        }
     }
 };
 

@@ -6,5 +6,6 @@ using namespace Qt::StringLiterals;
 
 void Test::init()
 {
-    QTest::failOnWarning(QRegularExpression(u"."_s));
+    // The off-screen display says of each thing it lacks that the plugin does not support it.
+    QTest::failOnWarning(QRegularExpression(u"^(?!This plugin does not support).+"_s));
 }
