@@ -35,13 +35,13 @@ enum class TouchType
 {
     All = 0,
     ByHand = 1,
-    ByAlarm = 2
+    ByCentre = 2
 };
 struct ActionLogFilter
 {
     QDateTime start;
     QDateTime end;
-    QString AlarmID; ///< with ByAlarm
+    QString AlarmID; ///< with ByCentre
     TouchType touchType = TouchType::All;
     int ActionType = 0; ///< one bit; 0: all
     int SubActionType = 0;

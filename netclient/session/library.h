@@ -1,10 +1,31 @@
 #pragma once
 
-#include "netclient/session/session.h"
+#include "netclient/session/cmu_session.h"
 
-/// What is behind a LibInstance.
+class VideoInstance;
+class VoiceTalk;
+
+/// What is behind a LibInstance, shared by all functions of the library.
 class Library
 {
+public:
+    explicit Library(LibInstance& instance) : notifications(instance) {}
+    ~Library();
+
+    std::atomic<std::chrono::milliseconds> timeOut{std::chrono::milliseconds(2000)};
+    Calls calls;
+    CLogFile log;
+    Notifications notifications;
+
+    /// The session in force; null when nobody is signed in.
+    std::shared_ptr<CCmuSession> session() const;
+    /// Null when somebody is signed in or about to be.
+    std::shared_ptr<CCmuSession> beginSession(Credentials credentials);
+    void endSession();
+
+private:
+    mutable std::mutex mutex;
+    std::shared_ptr<CCmuSession> current;
 };
 
 Library& libraryOf(LibInstance& instance);

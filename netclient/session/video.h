@@ -30,9 +30,9 @@ using VideoDataCallback = std::function<void(const QByteArray& frame)>;
 
 struct MediaInfo
 {
-    int frames = 0;
-    int lostFrames = 0;
-    int bitRate = 0;  ///< bits a second, of the last seconds
+    int frameRate = 0; ///< pictures a second
+    int lostPackets = 0;
+    int bitRate = 0;  ///< bits a second
     qint64 bytes = 0; ///< since the start
 };
 

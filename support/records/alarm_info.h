@@ -11,18 +11,18 @@ enum : int
     ConnectionLost = 2,     ///< noticed by the client itself
     ConnectionRegained = 3, ///< noticed by the client itself
     SessionEnded = 7,       ///< by the server, for good
-    AlarmInput = 256,       ///< +1 picture lost or covered, +2 motion, +4 disk fault; +16 behind a gateway
-    CameraFault = 287,
+    AlarmInput = 256,       ///< +1 motion, +2 video loss, +4 disk fault; +16 behind a gateway
+    CameraCovered = 287,
     VehicleAlarm = 1536,
     EnteredFence = 1573, ///< to 1576 fences, 1577 route line: SpecialityID is shown on the map
     LeftRoute = 1577,
     LockState = 1648, ///< no alarm
     LockAlarm = 1649, ///< to 1666
-    LockCard = 1664,
-    LockFarFromStation = 1665,
+    LockCardUsed = 1664,
+    LockFaultOutside = 1665,
     DriverCard = 1792, ///< to 1796
-    VehiclesTogether = 1840,
-    VehiclesParted = 1841
+    VehiclesClose = 1840,
+    VehiclesParked = 1841
 };
 } // namespace AlarmKind
 
@@ -43,8 +43,8 @@ struct AlarmInfo
     QString lockTime;
     ELockState lock;
     QString ICCardID;   ///< its last digit is the number of the lock
-    int ICCardType = 0; ///< 1: somebody waits for a release by the platform
-    int errcode = 0;
+    int ICCardType = 0; ///< 1: the platform is asked to unseal
+    int errcode = 0;    ///< 0 card read, 1 not authorised, 2 not at a station, 3 no answer from the lock
     QString GasStationID;
     QString GasStationName;
     double MinDistance = 0; ///< km to the nearest station

@@ -5,7 +5,8 @@
 /// How far a device's firmware upgrade has come.
 struct PuUpgradeInfo_t
 {
-    DeviceId GUID;           ///< the device alone
-    int UpgradeResult = 0;   ///< 0 waiting, 1 connecting, 2 loading, 3 checking, 4 writing, 5 done, 6 failed
-    int UpgradeSchedule = 0; ///< percent, while writing
+    DeviceId GUID; ///< the device alone
+    /// 0 upgraded, 1 failed, 2 wrong firmware, 3 download failed, 4 upgrading, 5 restarting, 6 cancelled
+    int UpgradeResult = 0;
+    int UpgradeSchedule = 0; ///< percent, while upgrading
 };

@@ -1,0 +1,100 @@
+#include "netclient/services/locks.h"
+
+#include "netclient/session/device_command.h"
+#include "netclient/session/push_reader.h"
+#include "support/base/time.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+KestriloResult commandLocks(LibInstance& instance, const VideoRequest& vehicle, const LockSelection& locks,
+                            QByteArrayView command)
+{
+    QString selection;
+    for (const bool chosen : locks)
+        selection += chosen ? u'1' : u'0';
+    XmlElement document = deviceDocument(instance, vehicle, command);
+    document.add(u"GUID"_s, vehicle.GUID.text());
+    document.add(u"DomainID"_s, vehicle.DomainID);
+    document.add(u"LockValue"_s, selection);
+    return PostDeviceCommand(instance, vehicle, command, document);
+}
+
+QueryText device(const VideoRequest& vehicle)
+{
+    return QueryText().add("PUID", vehicle.PUID.text());
+}
+
+Answer<ELockSet> queryLockSet(LibInstance& instance, const VideoRequest& vehicle, QByteArrayView command)
+{
+    const Answer<XmlElement> answer = SendDeviceCommand(instance, vehicle, command, device(vehicle));
+    const XmlElement* channel = answer ? answer->find(u"CH") : nullptr;
+    if (!channel || verdict(*answer) != KestriloResult::Ok)
+        return KestriloResult::Failed;
+    ELockSet locks;
+    size_t count = 0;
+    for (const XmlElement& element : channel->children) {
+        if (element.name == "videoId"_L1 && count < locks.size())
+            locks[count++] = {element.attribute(u"Id").toInt(), element.childText(u"LockFlag").toInt() != 0,
+                              element.childText(u"LockId").left(15)};
+    }
+    return locks;
+}
+} // namespace
+
+KestriloResult SetValueLock(LibInstance& instance, const VideoRequest& vehicle, const LockSelection& locks)
+{
+    return commandLocks(instance, vehicle, locks, "LkCtrlCMDLock");
+}
+
+KestriloResult GetValueLock(LibInstance& instance, const VideoRequest& vehicle, const LockSelection& locks)
+{
+    return commandLocks(instance, vehicle, locks, "LkCtrlCMDUNLock");
+}
+
+KestriloResult BatchCMDUNLock(LibInstance& instance, const QString& request)
+{
+    constexpr qsizetype longest = 10'239;
+    if (request.toUtf8().size() > longest)
+        return KestriloResult::Failed;
+    return SessionRequest(instance, "BatchLkCtrlCMDUNLock").addUser().addPairs(request).ask().result;
+}
+
+Answer<LockStateRecord> QueryRealTimeLockState(LibInstance& instance, const VideoRequest& vehicle)
+{
+    const Answer<XmlElement> answer = SendDeviceCommand(instance, vehicle, "GetELockState", device(vehicle));
+    if (!answer || verdict(*answer) != KestriloResult::Ok)
+        return KestriloResult::Failed;
+    const auto state = readLockState(answer->childText(u"ELState"));
+    if (!state)
+        return KestriloResult::Failed;
+    return LockStateRecord{DeviceId(answer->childText(u"GUID")),
+                           {},
+                           *state,
+                           PlatformTime::parse(answer->childText(u"Time")),
+                           answer->childText(u"CarNumber")};
+}
+
+Answer<ELockSet> GetElectronicLockID(LibInstance& instance, const VideoRequest& vehicle)
+{
+    return queryLockSet(instance, vehicle, "GetELockSet");
+}
+
+Answer<ELockSet> SearchElectronicLockID(LibInstance& instance, const VideoRequest& vehicle)
+{
+    return queryLockSet(instance, vehicle, "SearchELockID");
+}
+
+KestriloResult SetElectronicLockID(LibInstance& instance, const VideoRequest& vehicle, const ELockSet& locks)
+{
+    XmlElement document = deviceDocument(instance, vehicle, "SetELockSet");
+    XmlElement& channel = document.add(u"parameters"_s).add(u"CH"_s);
+    channel.setAttribute(u"Num"_s, QString::number(locks.size()));
+    for (const ELockEntry& lock : locks) {
+        XmlElement& element = channel.add(u"videoId"_s);
+        element.setAttribute(u"Id"_s, QString::number(lock.Id));
+        element.add(u"LockFlag"_s, lock.LockFlag ? u"1"_s : u"0"_s);
+        element.add(u"LockId"_s, lock.LockId);
+    }
+    return PostDeviceCommand(instance, vehicle, "SetELockSet", document);
+}

@@ -1,0 +1,85 @@
+#include "netclient/services/recordings.h"
+
+#include "netclient/session/device_command.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+/// Devices write their calendar times without a blank.
+const QString timeFormat = u"yyyy-MM-dd:HH-mm-ss"_s;
+
+QString writeTime(const QDateTime& time)
+{
+    return PlatformTime::fromUtc(time).toString(timeFormat);
+}
+
+QDateTime readTime(const QString& text)
+{
+    const QDateTime calendar = QDateTime::fromString(text.trimmed(), timeFormat);
+    return PlatformTime::parse(calendar.toString(u"yyyy-MM-dd HH:mm:ss"_s));
+}
+
+QueryText channelValues(const VideoRequest& channel)
+{
+    QueryText values;
+    values.add("PUID", channel.PUID.text());
+    values.add("videoId", channel.GUID.channelNumber()).add("guType", channel.GUID.channelKind());
+    return values;
+}
+} // namespace
+
+Answer<std::vector<VodServerEntry>> VodServerQuery(LibInstance& instance, const VideoRequest& channel)
+{
+    const Answer<XmlElement> answer = SessionRequest(instance, "VodServerQueryReq")
+                                          .addUser()
+                                          .add("PUID", channel.PUID)
+                                          .add("GUID", channel.GUID)
+                                          .add("DomainID", channel.DomainID)
+                                          .ask();
+    if (!answer)
+        return answer.result;
+    std::vector<VodServerEntry> servers;
+    for (const XmlElement& element : answer->children) {
+        // Playback is served on the port after the server's own.
+        if (element.name == "VodServer"_L1)
+            servers.push_back({element.childText(u"VodDomainID"), element.childText(u"VodServerName"),
+                               element.childText(u"VodServerIp"), element.childText(u"VodServerID"),
+                               element.childText(u"VodServerPort").toUShort() + 1});
+    }
+    return servers;
+}
+
+Answer<std::vector<RecordFileInfo>> QueryGuFileLists(LibInstance& instance, const VideoRequest& channel,
+                                                     FileListKind kind, int recordType,
+                                                     const QDateTime& start, const QDateTime& end)
+{
+    constexpr size_t mostFiles = 6000;
+    QueryText values = channelValues(channel);
+    values.add("listKind", int(kind)).add("recordType", recordType);
+    values.add("startTime", writeTime(start)).add("endTime", writeTime(end)).add("nMaxNum", mostFiles);
+    const Answer<XmlElement> answer = SendDeviceCommand(instance, channel, "GetFileList", values);
+    if (!answer)
+        return answer.result;
+    if (const KestriloResult result = verdict(*answer); result != KestriloResult::Ok)
+        return result;
+    std::vector<RecordFileInfo> files;
+    for (const XmlElement& element : answer->children) {
+        if (element.name != "File"_L1 || files.size() >= mostFiles)
+            continue;
+        const RecordFileInfo file{readTime(element.childText(u"StartTime")),
+                                  readTime(element.childText(u"EndTime")), element.childText(u"Type").toInt(),
+                                  element.childText(u"Flag").toInt()};
+        if (file.start.isValid() && file.end.isValid())
+            files.push_back(file);
+    }
+    return files;
+}
+
+KestriloResult RemoteRetCapPic(LibInstance& instance, const VodServerEntry& server,
+                               const VideoRequest& channel)
+{
+    QueryText values = channelValues(channel);
+    values.add("VodServerID", server.VodServerID);
+    const Answer<XmlElement> answer = SendDeviceCommand(instance, channel, "RemoteRetCapPic", values);
+    return answer ? verdict(*answer) : answer.result;
+}

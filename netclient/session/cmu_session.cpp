@@ -1,0 +1,397 @@
+#include "netclient/session/cmu_session.h"
+
+#include <QMessageAuthenticationCode>
+
+#include "netclient/session/push_reader.h"
+
+using namespace std::chrono_literals;
+using namespace Qt::StringLiterals;
+using std::chrono::milliseconds;
+
+namespace {
+constexpr milliseconds heartbeat = 15s;
+constexpr milliseconds longestSilence = 45s;
+constexpr milliseconds longestPause = 60s;
+constexpr milliseconds longestFarewell = 300ms;
+constexpr milliseconds never = 24h * 365;
+
+/// The password itself never travels.
+QString passwordDigest(const Credentials& credentials, int seq)
+{
+    const QByteArray text = credentials.user.toUtf8() + ':' + QByteArray::number(seq);
+    return QString::fromLatin1(
+        QMessageAuthenticationCode::hash(text, credentials.password.toUtf8(), QCryptographicHash::Sha256)
+            .toHex());
+}
+
+LoginStatus refusal(int code)
+{
+    switch (code) {
+    case 1:
+        return LoginStatus::UnknownUser;
+    case 2:
+        return LoginStatus::WrongPassword;
+    case 3:
+        return LoginStatus::UserLocked;
+    case 4:
+        return LoginStatus::UserLimit;
+    case 6:
+        return LoginStatus::AccountExpired;
+    case 7:
+        return LoginStatus::AddressNotAllowed;
+    case 1403:
+        return LoginStatus::LicenceExpired;
+    default:
+        return LoginStatus::Refused;
+    }
+}
+} // namespace
+
+int MakeSequenceNumber()
+{
+    static std::atomic<quint32> counter = 0;
+    const QTime now = Clock::now().toLocalTime().time();
+    const int time = ((100 + now.hour()) * 100 + now.minute()) * 100 + now.second();
+    return time * 1000 + now.msec() + int(++counter % 100'000);
+}
+
+CCmuSession::CCmuSession(Credentials credentials, milliseconds timeOut, Notifications& notifications,
+                         CLogFile& log)
+    : credentials(std::move(credentials)),
+      timeOut(timeOut),
+      notifications(notifications),
+      log(log),
+      thread([this] { run(); })
+{
+}
+
+CCmuSession::~CCmuSession()
+{
+    end();
+}
+
+void CCmuSession::end()
+{
+    stopped.set();
+    std::call_once(joined, [this] { thread.join(); });
+}
+
+LoginAnswer CCmuSession::waitForLogin(const WakeEvent& end)
+{
+    pollfd entries[] = {loginDone.entry(), end.entry()};
+    waitFor(entries, Clock::steady() + never);
+    if (!loginDone.isSet())
+        return {};
+    std::lock_guard lock(mutex);
+    return login;
+}
+
+SessionInfo CCmuSession::info() const
+{
+    std::lock_guard lock(mutex);
+    return about;
+}
+
+CCmuSession::Reply CCmuSession::request(QByteArrayView method, QByteArrayView command, QByteArrayView query,
+                                        QByteArrayView body, milliseconds timeOut, const WakeEvent& end)
+{
+    const int seq = MakeSequenceNumber();
+    Waiting entry{command.toByteArray(), {}, {}};
+    {
+        std::lock_guard lock(mutex);
+        if (!connected)
+            return {KestriloResult::SendFailed, {}};
+        waiting[seq] = &entry;
+        outgoing += http_makeHttp(method, seq, command, query, body);
+    }
+    somethingToSend.set();
+    pollfd entries[] = {entry.done.entry(), end.entry()};
+    waitFor(entries, Clock::steady() + timeOut);
+    std::lock_guard lock(mutex);
+    waiting.erase(seq);
+    return std::move(entry.reply);
+}
+
+void CCmuSession::run()
+{
+    loggedIn = signIn(false) == Verdict::SignedIn;
+    if (!loggedIn)
+        over = true;
+    loginDone.set();
+    if (loggedIn)
+        stayConnected();
+    disconnect();
+    loggedIn = false;
+    over = true;
+    // Whoever hears this may sign in anew at once.
+    if (ending)
+        notifications.addNotice(AlarmKind::SessionEnded, *ending);
+}
+
+void CCmuSession::stayConnected()
+{
+    while (true) {
+        const Event event = converse(Clock::steady() + never);
+        if (event == Event::Stopped)
+            sendLogout();
+        if (event != Event::ConnectionLost)
+            return;
+        disconnect();
+        notifications.addNotice(AlarmKind::ConnectionLost, u"与平台的连接已断开"_s);
+        if (!regain())
+            return;
+        notifications.addNotice(AlarmKind::ConnectionRegained, u"与平台的连接已恢复"_s);
+    }
+}
+
+bool CCmuSession::regain()
+{
+    for (milliseconds pause = 1s;; pause = std::min(2 * pause, longestPause)) {
+        pollfd entries[] = {stopped.entry()};
+        if (waitFor(entries, Clock::steady() + pause))
+            return false;
+        const Verdict verdict = signIn(true);
+        if (verdict == Verdict::SignedIn)
+            return true;
+        disconnect();
+        if (verdict == Verdict::Refused)
+            return false;
+    }
+}
+
+CCmuSession::Verdict CCmuSession::signIn(bool again)
+{
+    if (!again) {
+        notifications.add(LoginStatus::Connecting);
+        const auto address = resolveHost(credentials.host, Clock::steady() + timeOut, stopped);
+        if (!address) {
+            notifications.add(LoginStatus::UnknownAddress);
+            return Verdict::NotNow;
+        }
+        std::lock_guard lock(mutex);
+        about.user = credentials.user;
+        about.server = {*address, credentials.port};
+    }
+    auto connection = CTcpClient::connect(info().server, Clock::steady() + timeOut / 2, stopped);
+    if (!connection) {
+        notifications.add(again ? LoginStatus::SocketError : LoginStatus::NotConnected);
+        return Verdict::NotNow;
+    }
+    client = std::move(*connection);
+    reader = {};
+    heard = lastBeat = Clock::steady();
+
+    const int seq = MakeSequenceNumber();
+    QueryText query;
+    query.add("User", credentials.user).add("Password", passwordDigest(credentials, seq));
+    query.add("SessionID", info().SessionID);
+    if (!query.isValid())
+        return Verdict::Refused;
+    Waiting entry{"CU_Login", {}, {}};
+    {
+        std::lock_guard lock(mutex);
+        waiting[seq] = &entry;
+        outgoing = http_makeHttp("GET", seq, "CU_Login", query.text());
+    }
+    notifications.add(LoginStatus::RequestSent);
+    const Event event = converse(Clock::steady() + timeOut, &entry);
+    {
+        std::lock_guard lock(mutex);
+        waiting.erase(seq);
+    }
+    if (event != Event::Answered) {
+        if (again)
+            notifications.add(event == Event::DeadlineReached ? LoginStatus::NoAnswer
+                                                              : LoginStatus::SocketError);
+        return Verdict::NotNow;
+    }
+    const auto answer = parseXml(entry.reply.body);
+    if (!answer) {
+        notifications.add(LoginStatus::UnreadableAnswer);
+        return Verdict::NotNow;
+    }
+    return readVerdict(*answer, again);
+}
+
+CCmuSession::Verdict CCmuSession::readVerdict(const XmlElement& answer, bool again)
+{
+    const XmlElement* result = answer.find(u"result");
+    const QString code = result ? result->attribute(u"code") : QString();
+    if (code != "0"_L1) {
+        const LoginStatus status = refusal(code.toInt());
+        log.WriteLine(u"login refused: %1"_s.arg(code));
+        notifications.add(status);
+        {
+            std::lock_guard lock(mutex);
+            login.UserNum = answer.childText(u"UserNum").toInt();
+        }
+        // A full platform gets room again and a licence is renewed; a locked user stays locked.
+        if (status == LoginStatus::UserLimit || status == LoginStatus::LicenceExpired)
+            return Verdict::NotNow;
+        if (again)
+            ending = u"平台不再接受该用户，请重新登录"_s;
+        return Verdict::Refused;
+    }
+    QString otherClient = answer.childText(u"CUIP");
+    if (otherClient.isEmpty())
+        otherClient = u"NULL"_s;
+    if (again && otherClient != "NULL"_L1) {
+        // Only the operator may take a session over from somebody else.
+        log.WriteLine(u"user is signed in at %1"_s.arg(otherClient));
+        sendLogout();
+        ending = u"该用户已在 %1 登录"_s.arg(otherClient);
+        return Verdict::Refused;
+    }
+    log.WriteLine(u"signed in"_s);
+    std::lock_guard lock(mutex);
+    about.SessionID = answer.childText(u"SessionID");
+    about.DomainID = answer.childText(u"DomainID");
+    about.AreaID = answer.childText(u"AreaID");
+    if (const quint16 port = answer.childText(u"FtpPort").toUShort())
+        about.FtpPort = port;
+    login = {true, about.DomainID, otherClient, 0};
+    connected = true;
+    return Verdict::SignedIn;
+}
+
+void CCmuSession::disconnect()
+{
+    client.close();
+    std::lock_guard lock(mutex);
+    connected = false;
+    outgoing.clear();
+    for (const auto& [seq, entry] : waiting)
+        entry->done.set();
+    waiting.clear();
+}
+
+void CCmuSession::sendLater(const QByteArray& message)
+{
+    std::lock_guard lock(mutex);
+    outgoing += message;
+}
+
+void CCmuSession::sendLogout()
+{
+    const milliseconds deadline = Clock::steady() + longestFarewell;
+    QueryText query;
+    query.add("User", credentials.user);
+    sendLater(http_makeHttp("GET", MakeSequenceNumber(), "CU_Logout", query.text()));
+    QByteArray last;
+    {
+        std::lock_guard lock(mutex);
+        connected = false;
+        last = std::exchange(outgoing, {});
+    }
+    const WakeEvent nothing;
+    client.send(last, deadline, nothing);
+    // The server closes. Closing first, with its bytes unread, would discard the request on its way.
+    pollfd entries[] = {client.entry()};
+    while (waitFor(entries, deadline) && client.receive()) {
+    }
+}
+
+CCmuSession::Event CCmuSession::converse(milliseconds deadline, const Waiting* awaited)
+{
+    while (true) {
+        if (stopped.isSet())
+            return Event::Stopped;
+        if (awaited && awaited->done.isSet())
+            return Event::Answered;
+        const milliseconds now = Clock::steady();
+        if (now >= deadline)
+            return Event::DeadlineReached;
+        if (now - heard >= longestSilence) {
+            log.WriteLine(u"server is silent"_s);
+            return Event::ConnectionLost;
+        }
+        if (!awaited && now - lastBeat >= heartbeat) {
+            lastBeat = now;
+            QueryText query;
+            query.add("User", credentials.user);
+            sendLater(http_makeHttp("GET", MakeSequenceNumber(), "CU_HeartBeat", query.text()));
+        }
+
+        bool moreToSend = false;
+        {
+            std::lock_guard lock(mutex);
+            if (!client.sendSome(outgoing))
+                return Event::ConnectionLost;
+            moreToSend = !outgoing.isEmpty();
+        }
+        pollfd entries[] = {client.entry(moreToSend ? POLLIN | POLLOUT : POLLIN), somethingToSend.entry(),
+                            stopped.entry()};
+        waitFor(entries, std::min({deadline, heard + longestSilence, lastBeat + heartbeat}));
+        somethingToSend.clear();
+        if (entries[0].revents & ~POLLOUT) {
+            if (const auto event = receive())
+                return *event;
+        }
+    }
+}
+
+std::optional<CCmuSession::Event> CCmuSession::receive()
+{
+    const auto bytes = client.receive();
+    if (!bytes) {
+        log.WriteLine(u"server closed the connection"_s);
+        return Event::ConnectionLost;
+    }
+    if (!bytes->isEmpty())
+        heard = Clock::steady();
+    reader.add(*bytes);
+    while (auto text = reader.next()) {
+        auto message = PlatformMessage::read(std::move(*text));
+        if (!message) {
+            log.WriteLine(u"server sent a message without a command or number"_s);
+            return Event::ConnectionLost;
+        }
+        if (message->isAnswer)
+            handleAnswer(std::move(*message));
+        else
+            handlePush(*message);
+        if (ending)
+            return Event::EndedByServer;
+    }
+    if (reader.failed()) {
+        log.WriteLine(u"server sent what is no message"_s);
+        return Event::ConnectionLost;
+    }
+    return {};
+}
+
+void CCmuSession::handleAnswer(PlatformMessage message)
+{
+    std::lock_guard lock(mutex);
+    const auto found = waiting.find(message.seq);
+    if (found == waiting.end() || found->second->command != message.command)
+        return; // of a heartbeat, or too late
+    found->second->reply = {KestriloResult::Ok, std::move(message.body)};
+    found->second->done.set();
+    waiting.erase(found);
+}
+
+void CCmuSession::handlePush(const PlatformMessage& message)
+{
+    QString error;
+    const auto document = parseXml(message.body, &error);
+    if (!document)
+        log.WriteLine(u"%1 cannot be read: %2"_s.arg(QString::fromUtf8(message.command), error));
+    else if (message.command == "GPSInfoNotify")
+        notifications.add(readPositions(*document));
+    else if (message.command == "AlarmInfoNotify")
+        notifications.add(readAlarm(*document));
+    else if (message.command == "UpgradeInfoNotify")
+        notifications.add(readUpgrade(*document));
+    else if (message.command == "FixedPointNotify")
+        notifications.tellFixedPointsChanged();
+    else if (message.command == "SessionEndNotify")
+        ending = document->childText(u"Text");
+
+    // Only what is in its queue is acknowledged.
+    sendLater(http_makeHttp("RESPONSE", message.seq, message.command));
+    if (ending) {
+        std::lock_guard lock(mutex);
+        client.sendSome(outgoing);
+    }
+}

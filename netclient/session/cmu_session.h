@@ -1,0 +1,126 @@
+#pragma once
+
+#include <map>
+#include <thread>
+
+#include "netclient/session/log_file.h"
+#include "netclient/session/notifications.h"
+#include "netclient/session/tcp_client.h"
+#include "support/base/xml.h"
+#include "support/codec/platform_message.h"
+
+/// The number of one request: from the time of day, and growing.
+int MakeSequenceNumber();
+
+struct Credentials
+{
+    QString host;
+    quint16 port = 0;
+    QString user;
+    QString password;
+};
+
+/// What the server told at the login, and where it is.
+struct SessionInfo
+{
+    QString user;
+    Endpoint server;
+    QString SessionID;
+    QString DomainID;
+    QString AreaID;
+    quint16 FtpPort = 21;
+};
+
+/// One user's session with the central server, from the login to the logout. Keeps itself alive and, when the
+/// connection is lost, signs in again. One thread does all reading and writing; the others hand it their
+/// requests and wait.
+class CCmuSession
+{
+public:
+    /// Begins to sign in.
+    CCmuSession(Credentials credentials, std::chrono::milliseconds timeOut, Notifications& notifications,
+                CLogFile& log);
+    ~CCmuSession();
+
+    /// Blocks until the first login has succeeded or failed, or until end is set.
+    LoginAnswer waitForLogin(const WakeEvent& end);
+    /// Signs out, without waiting long for a server that does not answer. Any thread may call it.
+    void end();
+
+    /// Neither signed in nor trying to be.
+    bool isOver() const { return over; }
+    bool IsLoggedIn() const { return loggedIn; }
+    SessionInfo info() const;
+
+    struct Reply
+    {
+        KestriloResult result = KestriloResult::NoAnswer;
+        QByteArray body;
+    };
+    /// One request and its answer; builds the message from the arguments of http_makeHttp.
+    Reply request(QByteArrayView method, QByteArrayView command, QByteArrayView query, QByteArrayView body,
+                  std::chrono::milliseconds timeOut, const WakeEvent& end);
+
+private:
+    struct Waiting
+    {
+        QByteArray command;
+        Reply reply;
+        WakeEvent done;
+    };
+    enum class Event
+    {
+        Answered,
+        DeadlineReached,
+        ConnectionLost,
+        EndedByServer,
+        Stopped
+    };
+    enum class Verdict
+    {
+        SignedIn,
+        NotNow,
+        Refused
+    };
+
+    void run();
+    void stayConnected();
+    bool regain();
+    Verdict signIn(bool again);
+    Verdict readVerdict(const XmlElement& answer, bool again);
+    /// Reads and writes until something happens.
+    Event converse(std::chrono::milliseconds deadline, const Waiting* awaited = nullptr);
+    std::optional<Event> receive();
+    void handleAnswer(PlatformMessage message);
+    void handlePush(const PlatformMessage& message);
+    void disconnect();
+    void sendLogout();
+    void sendLater(const QByteArray& message);
+
+    const Credentials credentials;
+    const std::chrono::milliseconds timeOut;
+    Notifications& notifications;
+    CLogFile& log;
+
+    // Only the session's thread uses these.
+    CTcpClient client;
+    TextMessageReader reader;
+    std::chrono::milliseconds heard{0};
+    std::chrono::milliseconds lastBeat{0};
+    std::optional<QString> ending; ///< why the session is over, when the operator did not end it
+
+    mutable std::mutex mutex; ///< guards what follows, up to the next empty line
+    SessionInfo about;
+    LoginAnswer login;
+    bool connected = false; ///< requests are accepted
+    QByteArray outgoing;
+    std::map<int, Waiting*> waiting; ///< by the number of the request
+
+    std::atomic<bool> loggedIn = false;
+    std::atomic<bool> over = false;
+    WakeEvent loginDone;
+    WakeEvent somethingToSend;
+    WakeEvent stopped;
+    std::once_flag joined;
+    std::thread thread;
+};

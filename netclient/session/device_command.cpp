@@ -1,0 +1,147 @@
+#include "netclient/session/device_command.h"
+
+using namespace std::chrono_literals;
+using namespace Qt::StringLiterals;
+using std::chrono::milliseconds;
+
+namespace {
+/// Device commands go to the port after that of the session.
+Endpoint commandEndpoint(const SessionInfo& info)
+{
+    return {info.server.address, quint16(info.server.port + 1)};
+}
+
+/// The connection's one answer, without its header.
+Answer<QByteArray> readOne(CTcpClient& client, milliseconds deadline, const WakeEvent& end)
+{
+    TextMessageReader reader;
+    pollfd entries[] = {client.entry(), end.entry()};
+    while (!reader.failed() && waitFor(entries, deadline) && !end.isSet()) {
+        const auto bytes = client.receive();
+        if (!bytes)
+            break;
+        reader.add(*bytes);
+        if (auto message = reader.next())
+            return std::move(message->body);
+    }
+    return KestriloResult::NoDeviceAnswer;
+}
+
+Answer<QByteArray> exchange(LibInstance& instance, const SessionInfo& info, const QByteArray& message)
+{
+    Library& library = libraryOf(instance);
+    const milliseconds timeOut = library.timeOut;
+    const Call call({&library.calls});
+    auto client = CTcpClient::connect(commandEndpoint(info), Clock::steady() + timeOut, call.end());
+    if (!client)
+        return KestriloResult::NotConnected;
+    if (!client->send(message, Clock::steady() + timeOut, call.end()))
+        return KestriloResult::Failed;
+    return readOne(*client, Clock::steady() + timeOut, call.end());
+}
+
+/// The query of a command: user, gateway, the command's own values, domain.
+Answer<QByteArray> deviceQuery(LibInstance& instance, const SessionInfo& info, const VideoRequest& request,
+                               const QueryText& values)
+{
+    QString address = request.DomainType == 0 ? u"NULL"_s : QString();
+    int port = 0;
+    if (request.DomainType == 1) {
+        const Answer<CsgRoute> route = QueryCsgRoute(instance, request);
+        if (!route)
+            return KestriloResult::NoGatewayRoute;
+        address = route->CSGIP;
+        port = route->CSGPORT + 1;
+    }
+    QueryText query;
+    query.add("CUID", info.user).add("CSGIP", address).add("CSGPORT", port);
+    query.addPairs(QString::fromUtf8(values.text())).add("DomainID", request.DomainID);
+    if (!query.isValid() || !values.isValid())
+        return KestriloResult::Failed;
+    return query.text();
+}
+} // namespace
+
+Answer<CsgRoute> QueryCsgRoute(LibInstance& instance, const VideoRequest& request)
+{
+    const Answer<XmlElement> answer = SessionRequest(instance, "QueryCSGRoute")
+                                          .addUser()
+                                          .add("PUID", request.PUID)
+                                          .add("DomainID", request.DomainID)
+                                          .ask();
+    if (!answer)
+        return answer.result;
+    Library& library = libraryOf(instance);
+    const Call call({&library.calls});
+    const auto address =
+        resolveHost(answer->childText(u"CSGIP"), Clock::steady() + library.timeOut.load(), call.end());
+    if (!address)
+        return KestriloResult::UnknownAddress;
+    return CsgRoute{*address, answer->childText(u"CSGPORT").toInt()};
+}
+
+Answer<XmlElement> SendDeviceCommand(LibInstance& instance, const VideoRequest& request,
+                                     QByteArrayView command, const QueryText& values)
+{
+    const auto session = libraryOf(instance).session();
+    if (!session)
+        return KestriloResult::Failed;
+    const SessionInfo info = session->info();
+    const Answer<QByteArray> query = deviceQuery(instance, info, request, values);
+    if (!query)
+        return query.result;
+    const Answer<QByteArray> body =
+        exchange(instance, info, http_makeHttp("GET", MakeSequenceNumber(), command, *query));
+    if (!body)
+        return body.result == KestriloResult::NotConnected ? body.result : KestriloResult::Failed;
+    const Answer<XmlElement> answer = readAnswer(*body);
+    return answer ? answer : KestriloResult::Failed;
+}
+
+KestriloResult PostDeviceCommand(LibInstance& instance, const VideoRequest& request, QByteArrayView command,
+                                 const XmlElement& document)
+{
+    const auto session = libraryOf(instance).session();
+    if (!session)
+        return KestriloResult::Failed;
+    if (request.DomainType == 1 && !QueryCsgRoute(instance, request))
+        return KestriloResult::NoGatewayRoute;
+    const Answer<QByteArray> body =
+        exchange(instance, session->info(),
+                 http_makeHttp("POST", MakeSequenceNumber(), command, {}, writeXml(document)));
+    if (!body)
+        return body.result;
+    const Answer<XmlElement> answer = readAnswer(*body);
+    const XmlElement* result = answer ? answer->find(u"result") : nullptr;
+    return result && result->text == "OK"_L1 ? KestriloResult::Ok : KestriloResult::Failed;
+}
+
+XmlElement deviceDocument(LibInstance& instance, const VideoRequest& request, QByteArrayView command)
+{
+    const auto session = libraryOf(instance).session();
+    XmlElement document{u"POST"_s, {}, {}, {}};
+    document.setAttribute(u"command"_s, QString::fromUtf8(command));
+    document.add(u"CUID"_s, session ? session->info().user : QString());
+    document.add(u"PUID"_s, request.PUID.text());
+    return document;
+}
+
+KestriloResult sendToDevice(LibInstance& instance, const VideoRequest& request, QByteArrayView command,
+                            const QueryText& values)
+{
+    constexpr milliseconds longest = 1s;
+    Library& library = libraryOf(instance);
+    const auto session = library.session();
+    if (!session)
+        return KestriloResult::Failed;
+    const SessionInfo info = session->info();
+    const Answer<QByteArray> query = deviceQuery(instance, info, request, values);
+    if (!query)
+        return query.result;
+    const Call call({&library.calls});
+    const milliseconds deadline = Clock::steady() + longest;
+    auto client = CTcpClient::connect(commandEndpoint(info), deadline, call.end());
+    const bool sent = client && client->send(http_makeHttp("GET", MakeSequenceNumber(), command, *query),
+                                             deadline, call.end());
+    return sent ? KestriloResult::Ok : KestriloResult::Failed;
+}

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "netclient/session/request.h"
+#include "support/records/device_node.h"
+
+/// A gateway through which devices of a foreign domain are reached.
+struct CsgRoute
+{
+    QString CSGIP;
+    int CSGPORT = 0;
+};
+Answer<CsgRoute> QueryCsgRoute(LibInstance& instance, const VideoRequest& request);
+
+/// Commands to one device. Each has a connection of its own, so any number may run side by side. Without a
+/// login they fail and open none.
+
+/// Asks a device; the values stand in the query between the gateway and the domain. The answer's verdict is
+/// the caller's business.
+Answer<XmlElement> SendDeviceCommand(LibInstance& instance, const VideoRequest& request,
+                                     QByteArrayView command, const QueryText& values);
+/// Sends a document made by deviceDocument(); Ok only when the answer says "OK".
+KestriloResult PostDeviceCommand(LibInstance& instance, const VideoRequest& request, QByteArrayView command,
+                                 const XmlElement& document);
+/// The document of a command, with the user and the device in it.
+XmlElement deviceDocument(LibInstance& instance, const VideoRequest& request, QByteArrayView command);
+
+/// Sends without waiting for an answer: for movements, which must not lag behind the operator's hand.
+KestriloResult sendToDevice(LibInstance& instance, const VideoRequest& request, QByteArrayView command,
+                            const QueryText& values);
