@@ -1,5 +1,8 @@
 #pragma once
 
+#include <functional>
+#include <optional>
+
 #include "platform/render/render.h"
 #include "platform/render/render_manager.h"
 #include "platform/render/style_records.h"
@@ -95,8 +98,8 @@ public:
     void DrawPoint(const QPointF& point, double angle, Align_Type align);
     /// Draws around the origin of the renderer's matrix.
     void DrawShape(const CShape& shape);
-    /// The box of a symbol that is a character; false for any other.
-    bool GetPointBound(QRectF& box);
+    /// The box of a symbol that is a character; none for any other.
+    std::optional<QRectF> GetPointBound();
 
     // Pictures
     void DrawImage(const RImage& image, int x, int y, Align_Type align);
@@ -119,8 +122,23 @@ private:
         std::shared_ptr<Type> style;
         int version = -1;
 
-        bool is(int id) const;
+        bool is(int id) const
+        {
+            return style && int(style->id) == id &&
+                   version == CRenderManager::GetRenderManager().GetVersion();
+        }
     };
+
+    double sized(double value) const { return sizeMode == 1 ? value * ratio : value; }
+    // Both set up the renderer's own pen.
+    RPen& plainPen();
+    RPen& partPen(const CGeoLineType::Part& part);
+    void drawPart(const CGeoLineType::Part& part, std::span<const QPointF> points, bool closed);
+    void drawPlaced(const CShape::Placement& placed, const QPointF& at, const QPointF& direction);
+    void fill(const QRectF& box, int shown, QRgb shadowColor, const std::function<void(QRgb color)>& plain,
+              const std::function<void(const RImage& pattern, const QPoint& origin)>& patterned);
+    void drawBuiltInPoint(uint32_t id, const QPointF& point, double angle, const QSize& size);
+    LogFont labelFont() const;
 
     Chosen<CGeoLineType> lineType;
     Chosen<CGeoFillType> fillType;

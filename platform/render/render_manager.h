@@ -60,6 +60,9 @@ public:
 private:
     CRenderManager() = default;
 
+    template <typename Type>
+    std::shared_ptr<Type> find(SymbolTable<Type> CSymbolLib::*table, uint32_t id, int scale) const;
+
     CSymbolLib system;
     CSymbolLib loaded;
     QString root;

@@ -12,6 +12,13 @@
 // What the map's symbols are made of, as symbol files hold it. A colour whose alpha is 0 is not set: the
 // renderer's own one is taken. Sizes called tenths are tenths of a millimetre; 0 leaves them to the renderer.
 
+/// One function for each kind of command or part.
+template <typename... Functions>
+struct ForEachKind : Functions...
+{
+    using Functions::operator()...;
+};
+
 /// A small drawing made of commands. A pen starts at the drawing's origin; lengths are millimetres, x to the
 /// right, y upwards.
 struct CShape
@@ -95,10 +102,10 @@ struct CGeoPointType
     {
         QRgb penColor;
         QRgb brushColor;
-        std::shared_ptr<const CShape> shape; ///< null ends the drawing
         float scale;
-        float rotation; ///< degrees
-        float dx, dy;   ///< millimetres
+        float dx, dy;                        ///< millimetres
+        float rotation;                      ///< degrees
+        std::shared_ptr<const CShape> shape; ///< null ends the drawing
     };
     using Part = std::variant<Square, Shape>;
 
@@ -127,7 +134,7 @@ struct CGeoLineType
             OnceFromEnd = 2
         };
 
-        Kind kind;
+        Kind kind = Stroke;
         uint8_t width = 0; ///< tenths
         LineCap cap = LineCap::Butt;
         LineJoin join = LineJoin::Miter;

@@ -16,6 +16,8 @@ public:
     explicit ByteReader(QByteArrayView bytes) : bytes(bytes) {}
 
     bool ok() const { return !failed; }
+    /// For content that makes no sense: nothing more is read.
+    void fail() { failed = true; }
     bool atEnd() const { return position == bytes.size(); }
     qsizetype remaining() const { return bytes.size() - position; }
 
