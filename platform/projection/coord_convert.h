@@ -4,6 +4,8 @@
 
 #include "platform/projection/projection.h"
 
+class ProjTransform;
+
 /// Converts points from one coordinate system to another. Making one may take some milliseconds: keep it.
 /// Only one thread at a time may use it.
 class RAVELUN_EXPORT CCoordConvert
@@ -24,7 +26,7 @@ private:
     // The steps from source to target; each is left out where it is not needed.
     std::unique_ptr<const CProjection> fromWebMap;
     bool fromTwd67 = false;
-    std::unique_ptr<const class ProjTransform> transform;
+    std::unique_ptr<const ProjTransform> transform;
     bool toTwd67 = false;
     std::unique_ptr<const CProjection> toWebMap;
 };

@@ -55,7 +55,7 @@ bool ProjTransform::transform(PointD& point, PJ_DIRECTION direction) const
     return true;
 }
 
-QString normalDefinition(const QString& definition)
+QString ProjTransform::normalDefinition(const QString& definition)
 {
     QStringList parts = definition.simplified().split(u' ');
     parts.removeAll("+type=crs"_L1);
@@ -67,8 +67,8 @@ QString normalDefinition(const QString& definition)
         parts.removeAll("+nadgrids=@conus,@alaska,@ntv2_0.gsb,@ntv1_can.dat"_L1);
     }
 
-    static thread_local const auto context = ProjTransform::makeContext(); // each new one opens the database
-    const auto system = ProjTransform::makeSystem(context, parts.join(u' '));
+    static thread_local const Context context = makeContext(); // each new one opens the database
+    const Object system = makeSystem(context, parts.join(u' '));
     if (!system)
         return {};
     QString text = QString::fromUtf8(proj_as_proj_string(context.get(), system.get(), PJ_PROJ_4, nullptr));

@@ -16,6 +16,8 @@ public:
     static ProjTransform between(const QString& source, const QString& target);
     /// Between a system and longitude and latitude on its own datum.
     static ProjTransform fromLongitudeLatitude(const QString& target);
+    /// The one spelling of a definition, so that equal systems have equal texts. Empty when PROJ rejects it.
+    static QString normalDefinition(const QString& definition);
 
     /// False when PROJ rejects a definition or knows no way.
     explicit operator bool() const { return operation != nullptr; }
@@ -32,7 +34,6 @@ private:
     };
     using Context = std::unique_ptr<PJ_CONTEXT, Free>;
     using Object = std::unique_ptr<PJ, Free>;
-    friend QString normalDefinition(const QString& definition);
 
     ProjTransform(Context context, const Object& source, const Object& target);
     static Context makeContext();
@@ -42,6 +43,3 @@ private:
     Context context; ///< of its own, because a context belongs to one thread
     Object operation;
 };
-
-/// The one spelling of a PROJ definition, so that equal systems have equal texts. Empty when PROJ rejects it.
-QString normalDefinition(const QString& definition);

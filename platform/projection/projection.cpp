@@ -1,5 +1,7 @@
 #include "platform/projection/projection.h"
 
+#include <cmath>
+
 #include "platform/projection/epsg_table.h"
 #include "platform/projection/proj_transform.h"
 #include "platform/projection/web_map_projections.h"
@@ -33,22 +35,18 @@ private:
     {
     }
 
-    /// As wide as the web maps' world. It lies around the origin of grids whose eastings start with the
-    /// number of their zone (20 500 000), since these reach far beyond it.
+    /// As wide as the web maps' world. Eastings that start with the number of their zone (20 500 000) reach
+    /// beyond it, so there it lies around the middle of the zone.
     static RectB extent(const QString& definition, const ProjTransform& transform)
     {
         constexpr double reach = webMercatorHalfWidth;
         RectB extent(-reach, reach, reach, -reach);
-        PointD origin(parameter(definition, "+lon_0="_L1), parameter(definition, "+lat_0="_L1));
-        if (transform.forward(origin) && !extent.ptInRect(origin))
-            extent.Offset(origin.x, origin.y);
+        bool hasMeridian = false;
+        const QString meridian = definition.section(u"+lon_0="_s, 1).section(u' ', 0, 0);
+        PointD middle(meridian.toDouble(&hasMeridian), 0);
+        if (hasMeridian && transform.forward(middle) && std::abs(middle.x) > reach)
+            extent.Offset(middle.x, 0);
         return extent;
-    }
-
-    static double parameter(const QString& definition, QLatin1StringView name)
-    {
-        const qsizetype at = definition.indexOf(name);
-        return at < 0 ? 0 : definition.mid(at + name.size()).section(u' ', 0, 0).toDouble();
     }
 
     ProjTransform transform;
@@ -62,7 +60,7 @@ std::unique_ptr<CProjection> CProjection::CreateProjection(const QString& text)
         return nullptr;
     if (auto webMap = createWebMapProjection(definition))
         return webMap;
-    const QString normal = normalDefinition(definition);
+    const QString normal = ProjTransform::normalDefinition(definition);
     if (normal.isEmpty() || normal.startsWith("+proj=geocent"_L1)) // metres from the earth's centre: no map
         return nullptr;
     return COGRProjection::create(normal, epsgCode(normal));

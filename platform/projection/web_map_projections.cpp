@@ -30,7 +30,8 @@ class CWebMectorProjection : public CProjection
 public:
     static constexpr int code = 900913;
     static constexpr QLatin1StringView definition =
-        "+proj=merc +lon_0=0 +k=1 +x_0=0 +y_0=0 +a=6378137 +b=6378137 +towgs84=0,0,0,0,0,0,0 +units=m +no_defs"_L1;
+        "+proj=merc +lon_0=0 +k=1 +x_0=0 +y_0=0 +a=6378137 +b=6378137 "
+        "+towgs84=0,0,0,0,0,0,0 +units=m +no_defs"_L1;
 
     CWebMectorProjection() : CProjection(definition, code, boxAroundZero(webMercatorHalfWidth)) {}
 
@@ -58,7 +59,8 @@ class CBaiduWebMectorProjection : public CProjection
 public:
     static constexpr int code = 920001;
     static constexpr QLatin1StringView definition =
-        "+proj=merc +lon_0=0 +k=1 +x_0=0 +y_0=0 +a=6370996.81 +b=6370996.81 +towgs84=0,0,0,0,0,0,0 +units=m +no_defs"_L1;
+        "+proj=merc +lon_0=0 +k=1 +x_0=0 +y_0=0 +a=6370996.81 +b=6370996.81 "
+        "+towgs84=0,0,0,0,0,0,0 +units=m +no_defs"_L1;
 
     CBaiduWebMectorProjection() : CProjection(definition, code, boxAroundZero(16777216)) {}
 
@@ -70,7 +72,7 @@ public:
         else if (longitude < -180)
             longitude += 360 * std::ceil((-180 - longitude) / 360);
         const double latitude = std::clamp(point.y, -74.0, 74.0);
-        // Every southern latitude takes the equator's band: Baidu's own maps are drawn that way.
+        // Every southern latitude takes the band at the equator; stored coordinates were made that way.
         return convert(point, longitude, latitude, bandOf(latitude, toMetres));
     }
 

@@ -18,7 +18,7 @@ struct Range
     int last = first;
 };
 
-/// The codes that stored data may name. Codes outside stay unknown, as peers expect (3857 is 900913 here).
+/// The codes that stored data may name. 3857 is not one of them: web Mercator is 900913 here.
 constexpr Range codes[] = {
     {2000, 2045},   {2057, 2180},   {2188, 2217},   {2219, 2220},   {2222, 2292},   {2294, 2295},
     {2308, 2962},   {3036, 3037},   {3148, 3149},   {3176},         {3200},         {3300, 3301},
@@ -80,7 +80,7 @@ int main(int argc, char** argv)
     }
     QTextStream out(&file);
     const auto write = [&out](int code, const QString& definition) {
-        const QString normal = normalDefinition(definition);
+        const QString normal = ProjTransform::normalDefinition(definition);
         if (normal.isEmpty())
             std::fprintf(stderr, "PROJ has no definition for code %d\n", code);
         else

@@ -36,6 +36,8 @@ private slots:
     void systemsAgree();
     void datumShifts_data();
     void datumShifts();
+    void namedDatumsKeepTheirShift();
+    void noConverterTellsWhy();
     void impossiblePointsStay();
 };
 
@@ -99,7 +101,7 @@ void ProjectionTest::everyCodeIsUsable()
         const auto projection = CProjection::CreateProjection(code);
         QVERIFY2(projection, qPrintable(definition));
         QCOMPARE(projection->GetEpsgCode(), code);
-        QCOMPARE(normalDefinition(definition), definition);
+        QCOMPARE(ProjTransform::normalDefinition(definition), definition);
     }
     QCOMPARE(count, 2483);
     QCOMPARE(shifted, 1055);
@@ -130,6 +132,10 @@ void ProjectionTest::webMapFormulas_data()
         << 900913 << PointD(180, 89) << PointD(world, world) << PointD(180, 85.051128779807);
     QTest::newRow("Baidu") << 920001 << PointD(116.404, 39.915) << PointD(12958175, 4825923.77)
                            << PointD(116.404, 39.915);
+    QTest::newRow("Baidu, wrapped and clamped")
+        << 920001 << PointD(190, 80) << PointD(-18924519.349, 12474104.174) << PointD(-170, 74.000022);
+    QTest::newRow("Baidu, southern band")
+        << 920001 << PointD(-190, -30) << PointD(18924519.352, -3481856.847) << PointD(170, -29.998960);
 }
 
 void ProjectionTest::webMapFormulas()
@@ -205,6 +211,26 @@ void ProjectionTest::datumShifts()
     QVERIFY(convert);
     QVERIFY(convert->Convert(start));
     COMPARE_POINTS(start, end, to == 4314 ? 1e-6 : 0.01);
+}
+
+void ProjectionTest::namedDatumsKeepTheirShift()
+{
+    const auto source = CProjection::CreateProjection(u"+proj=longlat +datum=potsdam"_s);
+    const auto convert = CCoordConvert::Create(*source, *CProjection::CreateProjection(4326));
+    PointD point(10, 50);
+    QVERIFY(convert->Convert(point));
+    COMPARE_POINTS(point, PointD(9.998811, 49.998857), 1e-5);
+}
+
+void ProjectionTest::noConverterTellsWhy()
+{
+    const auto earth = CProjection::CreateProjection(32650);
+    const auto moon = CProjection::CreateProjection(u"+proj=longlat +R=1737400"_s);
+    bool failed = true;
+    QVERIFY(!CCoordConvert::Create(*earth, *CProjection::CreateProjection(32650), &failed));
+    QVERIFY(!failed);
+    QVERIFY(!CCoordConvert::Create(*moon, *earth, &failed));
+    QVERIFY(failed);
 }
 
 void ProjectionTest::impossiblePointsStay()
