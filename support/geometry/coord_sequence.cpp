@@ -97,6 +97,20 @@ void CCoordSequence::simplifySection(int first, int last, std::vector<char>& kee
     }
 }
 
+CCoordSequence CCoordSequence::Simplify(double tolerance) const
+{
+    if (getSize() < 3)
+        return *this;
+    std::vector<char> keep(points.size(), 1);
+    simplifySection(0, getSize() - 1, keep, tolerance * tolerance);
+    CCoordSequence simpler;
+    for (size_t i = 0; i < points.size(); ++i) {
+        if (keep[i])
+            simpler.points.push_back(points[i]);
+    }
+    return simpler;
+}
+
 int CCoordSequence::increasingDirection(const CCoordSequence& sequence)
 {
     for (int i = 0, j = sequence.getSize() - 1; i < j; ++i, --j) {

@@ -45,6 +45,9 @@ public:
     /// tolerance (squared) of the simpler line. keep holds one entry for each point.
     void simplifySection(int first, int last, std::vector<char>& keep, double tolerance2) const;
 
+    /// Without the points that lie within a tolerance of the line that remains. The ends stay.
+    CCoordSequence Simplify(double tolerance) const;
+
     /// 1 or -1; a sequence and its reverse give opposite values, unless they are equal.
     static int increasingDirection(const CCoordSequence& sequence);
 

@@ -57,6 +57,7 @@ void GeometryTest::sequencesCloseAndSimplify()
     std::vector<char> keep(5, 1);
     line.simplifySection(0, 4, keep, 1.0);
     QCOMPARE(keep, (std::vector<char>{1, 0, 1, 0, 1}));
+    QCOMPARE(line.Simplify(1.0), CCoordSequence({{0, 0}, {2, 5}, {4, 0}}));
 
     int segment = -1;
     PointD nearest;
