@@ -1,0 +1,28 @@
+#include "platform/map/core/feature.h"
+
+#include "support/base/bytes.h"
+
+const RectB& CFeature::GetEnvelope() const
+{
+    if (!envelope.valid)
+        envelope = makeEnvelope();
+    return envelope;
+}
+
+void CFeature::ConvertPoints(const std::function<PointD(const PointD&)>& convert)
+{
+    labelPos = convert(labelPos);
+    geometryChanged();
+}
+
+void CFeature::Move(const PointD& from, const PointD& to)
+{
+    const PointD step = to - from;
+    ConvertPoints([&step](const PointD& point) { return PointD(point.x + step.x, point.y + step.y); });
+}
+
+void CFeature::geometryChanged()
+{
+    envelope = RectB();
+    own.graph.reset();
+}

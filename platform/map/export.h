@@ -1,0 +1,3 @@
+#pragma once
+
+#define MAP_EXPORT __attribute__((visibility("default")))
