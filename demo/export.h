@@ -1,3 +1,0 @@
-#pragma once
-
-#define DEMO_EXPORT __attribute__((visibility("default")))
