@@ -1,6 +1,9 @@
 #include "program/controls/file_dialog.h"
 
+#include <QPushButton>
+
 #include "program/controls/texts.h"
+#include "program/controls/theme.h"
 
 CFileDialogExtend::CFileDialogExtend(QWidget* parent) : QFileDialog(parent)
 {
@@ -11,4 +14,13 @@ CFileDialogExtend::CFileDialogExtend(QWidget* parent) : QFileDialog(parent)
     setLabelText(FileType, LoadText(1271));
     setLabelText(Accept, LoadText(1274));
     setLabelText(Reject, LoadText(894));
+}
+
+void CFileDialogExtend::showEvent(QShowEvent* event)
+{
+    QFileDialog::showEvent(event);
+    for (QPushButton* button : findChildren<QPushButton*>()) {
+        if (button->isDefault())
+            Theme::setLook(button, Theme::Look::MainButton);
+    }
 }

@@ -9,4 +9,7 @@ class CFileDialogExtend : public QFileDialog
 
 public:
     explicit CFileDialogExtend(QWidget* parent = nullptr);
+
+protected:
+    void showEvent(QShowEvent* event) override;
 };

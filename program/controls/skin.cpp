@@ -1,6 +1,6 @@
 #include "program/controls/skin.h"
 
-#include <QFileInfo>
+#include <QDir>
 #include <QGuiApplication>
 
 #include "support/base/files.h"
@@ -9,7 +9,7 @@ using namespace Qt::StringLiterals;
 
 QString skinPath(const QString& name)
 {
-    return Folders::data() + "/Skin/pubic/"_L1 + name;
+    return QDir(Folders::data() + "/Skin/pubic"_L1).filePath(name);
 }
 
 QPixmap LoadSkinImage(const QString& name)

@@ -14,7 +14,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-// $name is a colour of the theme, $skin the folder of the pictures.
+// $name is a colour of the theme, $skin/ the folder of the pictures.
 const QString styleSheet = uR"(
 QToolTip { color: $text; background: #1F1F1F; border: 1px solid $fieldLine; padding: 2px 4px; }
 
@@ -32,6 +32,10 @@ QPushButton[look="MainButton"]:focus { border-color: $mainFocus; }
 QPushButton:disabled, QPushButton[look="MainButton"]:disabled {
     color: $disabled; background: $buttonDisabled; border-color: $buttonDisabledLine;
 }
+
+QToolButton { padding: 3px; background: transparent; border: 1px solid transparent; border-radius: 3px; }
+QToolButton:hover { background: rgba(255, 255, 255, 33); }
+QToolButton:pressed, QToolButton:checked { background: $well; border-color: $edge; }
 
 QLineEdit, QAbstractSpinBox, QComboBox, QPlainTextEdit, QTextEdit {
     color: $text; background: $well; border: 1px solid $fieldLine; border-radius: 3px;
@@ -113,7 +117,7 @@ QGroupBox { border: none; border-top: 1px solid $line; margin-top: 9px; padding-
 QGroupBox::title { subcontrol-origin: margin; left: 0; padding-right: 10px; color: $text; background: palette(window); }
 
 QTabWidget::pane { border: none; background: $pane; }
-QTabBar { background: $bar; }
+QTabBar { background: $bar; qproperty-drawBase: false; }
 QTabBar::tab { min-height: 24px; padding: 0 16px; color: $secondText; background: $bar; }
 QTabBar::tab:hover { background: $ground; }
 QTabBar::tab:selected { color: $strongText; background: $pane; font-weight: bold; }
@@ -175,6 +179,11 @@ QLabel[look="Error"] { font-size: 12px; color: $alarmText; }
 QLabel:disabled { color: $disabled; }
 )"_s;
 
+QString themePath()
+{
+    return Folders::data() + "/Skin/theme/"_L1;
+}
+
 /// What a style sheet cannot say.
 class Behaviour : public QProxyStyle
 {
@@ -205,6 +214,30 @@ public:
         default:
             return QProxyStyle::pixelMetric(metric, option, widget);
         }
+    }
+
+    QIcon standardIcon(StandardPixmap icon, const QStyleOption* option, const QWidget* widget) const override
+    {
+        // The file dialog's
+        static const QHash<StandardPixmap, QString> names = {
+            {SP_DirIcon, u"folder"_s},
+            {SP_DirOpenIcon, u"folder"_s},
+            {SP_DirClosedIcon, u"folder"_s},
+            {SP_DirHomeIcon, u"folder"_s},
+            {SP_FileIcon, u"file"_s},
+            {SP_DriveHDIcon, u"drive"_s},
+            {SP_ComputerIcon, u"computer"_s},
+            {SP_DesktopIcon, u"computer"_s},
+            {SP_ArrowBack, u"back"_s},
+            {SP_ArrowForward, u"forward"_s},
+            {SP_FileDialogToParent, u"parent"_s},
+            {SP_FileDialogNewFolder, u"new_folder"_s},
+            {SP_FileDialogListView, u"names"_s},
+            {SP_FileDialogDetailedView, u"details"_s},
+        };
+        const QString name = names.value(icon);
+        return name.isEmpty() ? QProxyStyle::standardIcon(icon, option, widget)
+                              : QIcon(themePath() + name + ".png"_L1);
     }
 };
 
@@ -251,7 +284,7 @@ void Theme::apply()
     QApplication::setFont(font);
 
     QString sheet = styleSheet;
-    sheet.replace("$skin"_L1, Folders::data() + "/Skin/theme"_L1);
+    sheet.replace("$skin/"_L1, themePath());
     const auto colours = QMetaEnum::fromType<Colour>();
     static const QRegularExpression name(u"\\$(\\w+)"_s);
     for (auto match = name.match(sheet); match.hasMatch(); match = name.match(sheet, match.capturedStart())) {

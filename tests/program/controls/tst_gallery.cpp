@@ -20,6 +20,7 @@
 #include "program/controls/check_tree.h"
 #include "program/controls/cu_dialog.h"
 #include "program/controls/empty_note.h"
+#include "program/controls/file_dialog.h"
 #include "program/controls/message_box.h"
 #include "program/controls/png_button.h"
 #include "program/controls/skin.h"
@@ -310,9 +311,11 @@ void GalleryTest::controls()
         if (!button->property("hovered").toBool())
             continue;
         button->setAttribute(Qt::WA_UnderMouse);
-        const QPointF middle = button->rect().center();
-        QHoverEvent enter(QEvent::HoverEnter, middle, button->mapToGlobal(middle), {-1, -1});
-        QCoreApplication::sendEvent(button, &enter);
+        const QPointF middle = button->rect().center(), onScreen = button->mapToGlobal(middle);
+        QHoverEvent hover(QEvent::HoverEnter, middle, onScreen, {-1, -1});
+        QMouseEvent move(QEvent::MouseMove, middle, onScreen, Qt::NoButton, Qt::NoButton, Qt::NoModifier);
+        QCoreApplication::sendEvent(button, &hover);
+        QCoreApplication::sendEvent(button, &move);
     }
     save(window.grab(), u"all"_s);
 
@@ -329,9 +332,19 @@ void GalleryTest::controls()
     save(menu.grab(), u"menu"_s);
     menu.close();
 
+    CFileDialogExtend files(&window);
+    files.setAcceptMode(QFileDialog::AcceptSave);
+    files.setNameFilter(u"Excel (*.xlsx)"_s);
+    files.setDirectory(Folders::data());
+    files.show();
+    QVERIFY(QTest::qWaitForWindowExposed(&files));
+    save(files.grab(), u"files"_s);
+    files.close();
+
     for (const MessageKind kind : {MessageKind::Notice, MessageKind::Question}) {
         QTimer::singleShot(0, [&] {
             QWidget* box = QApplication::activeModalWidget();
+            QVERIFY(QTest::qWaitForWindowActive(box));
             save(box->grab(), kind == MessageKind::Notice ? u"notice"_s : u"question"_s);
             box->close();
         });
