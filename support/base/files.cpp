@@ -57,6 +57,11 @@ QString Folders::settings()
     return madeFolder(QStandardPaths::GenericConfigLocation);
 }
 
+QString Folders::media()
+{
+    return madeFolder(QStandardPaths::GenericDataLocation);
+}
+
 QString Folders::logs()
 {
     return madeFolder(QStandardPaths::GenericDataLocation, "/logs");

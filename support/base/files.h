@@ -20,6 +20,8 @@ namespace Folders {
 BASE_EXPORT QString data();
 /// The operator's settings, remembered logins and databases.
 BASE_EXPORT QString settings();
+/// What the operator keeps: pictures, recordings and exports, unless the settings name other folders.
+BASE_EXPORT QString media();
 /// Logs and crash records.
 BASE_EXPORT QString logs();
 /// What can be fetched again, such as map tiles.

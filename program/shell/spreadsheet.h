@@ -1,0 +1,27 @@
+#pragma once
+
+#include <vector>
+
+#include <QStringList>
+
+class QAbstractItemView;
+class QWidget;
+
+/// A table of texts.
+struct Sheet
+{
+    QString name;
+    QStringList headings;
+    std::vector<QStringList> rows;
+};
+
+/// Writes a workbook of one sheet. On failure error says why, and an older file stays.
+bool WriteWorkbook(const QString& path, const Sheet& sheet, QString* error = nullptr);
+
+/// Asks for the file to write; empty when the operator gives up.
+QString ChooseExportFile(const QString& folder, const QString& fileName, QWidget* parent);
+
+/// Lets the operator save the rows of a list as a workbook, and tells how it went. Names need no extension.
+/// An empty list does nothing.
+void ExportListToExcel(const QAbstractItemView& list, const QString& folder, const QString& fileName,
+                       const QString& sheetName);
