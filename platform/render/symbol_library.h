@@ -1,6 +1,5 @@
 #pragma once
 
-#include <compare>
 #include <map>
 
 #include "platform/render/color_band.h"

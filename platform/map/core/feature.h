@@ -78,8 +78,8 @@ public:
     virtual void ConvertPoints(const std::function<PointD(const PointD&)>& convert);
     void Move(const PointD& from, const PointD& to);
 
-    /// What this feature is to another one: a point on both edges alone is a touch. All false for a geometry
-    /// with coordinates that are no numbers.
+    /// What this feature is to another one. The edge of an area belongs to it: a point there touches the area
+    /// and lies within it.
     bool IsWithin(const CFeature& other) const;
     bool IsContain(const CFeature& other) const;
     bool IsTouch(const CFeature& other) const;

@@ -122,12 +122,16 @@ CRTree::Node* CRTree::insertBelow(Node& node, const Entry& entry, int level)
 
 CRTree::Node* CRTree::addTo(Node& node, const Entry& entry)
 {
-    if (node.count < capacity) {
-        node.add(entry);
-        return nullptr;
-    }
+    if (node.count == capacity)
+        return split(node, entry);
+    node.add(entry);
+    return nullptr;
+}
 
-    // Split. The two boxes that would waste most area together begin a group each.
+/// Shares the entries of a full node, and one more, between it and a new one.
+CRTree::Node* CRTree::split(Node& node, const Entry& entry)
+{
+    // The two boxes that would waste most area together begin a group each.
     std::array<Entry, capacity + 1> waiting;
     std::copy(node.begin(), node.end(), waiting.begin());
     waiting.back() = entry;

@@ -73,6 +73,7 @@ private:
     void insertAtLevel(const Entry& entry, int level);
     Node* insertBelow(Node& node, const Entry& entry, int level);
     Node* addTo(Node& node, const Entry& entry);
+    Node* split(Node& node, const Entry& entry);
     bool removeBelow(Node& node, const Box& box, int id, std::vector<Node*>& underfull);
 
     std::deque<Node> nodes = std::deque<Node>(1); ///< a place to live; unused ones are taken again
