@@ -1,0 +1,269 @@
+#include "demo/demo_platform.h"
+
+#include <future>
+#include <mutex>
+#include <thread>
+
+#include <QCoreApplication>
+#include <QEventLoop>
+#include <QRandomGenerator>
+
+#include "demo/alarms.h"
+#include "demo/media_server.h"
+
+using namespace demo;
+
+/// Everything that makes up the platform: made, used and destroyed on its own thread.
+class DemoPlatform::Servers : public QObject
+{
+public:
+    explicit Servers(const DemoOptions& options)
+        : fleet(options.vehicles, options.seed),
+          queries(fleet, ports),
+          central(queries, script),
+          media(fleet, central, script, ports, options.pictureHeight)
+    {
+        if (options.port != 0) {
+            ports.session = options.port;
+            listening = listen();
+            return;
+        }
+        // Below the ports that the system gives to clients.
+        for (int tries = 0; tries < 100 && !listening; ++tries) {
+            ports.session = quint16(QRandomGenerator::global()->bounded(10000, 32000));
+            listening = listen();
+        }
+    }
+
+    bool listen()
+    {
+        const bool all = central.listen(ports.session) && media.listen();
+        if (!all)
+            close();
+        return all;
+    }
+    void close()
+    {
+        central.close();
+        media.close();
+    }
+
+    /// Has a call made on the platform's thread.
+    void post(std::function<void()> call)
+    {
+        {
+            std::lock_guard lock(mutex);
+            calls.push_back(std::move(call));
+        }
+        QCoreApplication::postEvent(this, new QEvent(QEvent::User));
+    }
+
+    bool listening = false;
+    Fleet fleet;
+    Ports ports;
+    Script script;
+    Queries queries;
+    Central central;
+    MediaServer media;
+
+protected:
+    bool event(QEvent* event) override
+    {
+        if (event->type() != QEvent::User)
+            return QObject::event(event);
+        std::vector<std::function<void()>> ready;
+        {
+            std::lock_guard lock(mutex);
+            ready.swap(calls);
+        }
+        for (const std::function<void()>& call : ready)
+            call();
+        return true;
+    }
+
+private:
+    std::mutex mutex;
+    std::vector<std::function<void()>> calls;
+};
+
+class DemoPlatform::Thread
+{
+public:
+    explicit Thread(const DemoOptions& options)
+    {
+        std::promise<Servers*> started;
+        thread = std::jthread([this, &options, &started] {
+            QEventLoop eventLoop; // first: timers need it
+            loop = &eventLoop;
+            Servers platform(options);
+            started.set_value(&platform);
+            eventLoop.exec();
+        });
+        servers = started.get_future().get();
+    }
+    ~Thread()
+    {
+        servers->post([this] { loop->quit(); });
+    }
+
+    /// Runs a function on the platform's thread and waits for its result.
+    template <typename Function>
+    auto run(Function function)
+    {
+        std::packaged_task<decltype(function(*servers))()> task([&] { return function(*servers); });
+        servers->post([&task] { task(); });
+        return task.get_future().get();
+    }
+
+    Servers* servers = nullptr;
+
+private:
+    QEventLoop* loop = nullptr;
+    std::jthread thread;
+};
+
+DemoPlatform::DemoPlatform(const DemoOptions& options) : thread(std::make_unique<Thread>(options)) {}
+
+DemoPlatform::~DemoPlatform() = default;
+
+quint16 DemoPlatform::port() const
+{
+    return thread->run([](Servers& platform) { return platform.listening ? platform.ports.session : 0; });
+}
+
+const std::vector<Device>& DemoPlatform::devices() const
+{
+    return thread->servers->fleet.devices();
+}
+
+void DemoPlatform::reply(const QByteArray& command, const DemoReply& reply, int times)
+{
+    thread->run([&](Servers& platform) { platform.script.set(command, reply, times); });
+}
+
+std::vector<DemoRequest> DemoPlatform::received(const QByteArray& command) const
+{
+    std::vector<DemoRequest> requests =
+        thread->run([](Servers& platform) { return platform.script.received(); });
+    if (!command.isEmpty())
+        std::erase_if(requests, [&](const DemoRequest& request) { return request.command != command; });
+    return requests;
+}
+
+qint64 DemoPlatform::acknowledged() const
+{
+    return thread->run([](Servers& platform) { return platform.central.acknowledged(); });
+}
+
+int DemoPlatform::signedIn() const
+{
+    return thread->run([](Servers& platform) { return platform.central.signedIn(); });
+}
+
+void DemoPlatform::moveVehicle(int vehicle, double lng, double lat, double speed, double heading)
+{
+    thread->run([=](Servers& platform) {
+        DeviceState& state = platform.fleet.state(vehicle);
+        state.lng = lng;
+        state.lat = lat;
+        state.speed = speed;
+        state.heading = heading;
+        state.engine = speed > 0;
+        platform.central.push("GPSInfoNotify", platform.fleet.gpsInfo(vehicle), NotifyPositions);
+    });
+}
+
+void DemoPlatform::pushPositions()
+{
+    thread->run([](Servers& platform) {
+        constexpr int mostInPush = 1000;
+        const Fleet& fleet = platform.fleet;
+        QByteArray positions;
+        int count = 0;
+        for (int i = 0; i < fleet.vehicleCount(); ++i) {
+            if (!fleet.state(i).onLine)
+                continue;
+            positions += fleet.gpsInfo(i);
+            if (++count % mostInPush == 0)
+                platform.central.push("GPSInfoNotify", std::exchange(positions, {}), NotifyPositions);
+        }
+        if (!positions.isEmpty())
+            platform.central.push("GPSInfoNotify", positions, NotifyPositions);
+    });
+}
+
+void DemoPlatform::raiseAlarm(int device, int alarmType, bool begins, const QByteArray& channel)
+{
+    thread->run([&](Servers& platform) {
+        if (alarmType == 0 || alarmType == 1)
+            platform.fleet.state(device).onLine = alarmType == 0;
+        platform.central.push("AlarmInfoNotify",
+                              alarmInfo(platform.fleet, device, alarmType, begins, channel), NotifyAlarms);
+    });
+}
+
+void DemoPlatform::pushUpgrade(int device, int result, int percent)
+{
+    thread->run([&](Servers& platform) {
+        const XmlText upgrade = XmlText()
+                                    .element("GUID", platform.fleet.devices()[size_t(device)].PUID)
+                                    .element("UpgradeResult", result)
+                                    .element("UpgradeSchedule", percent);
+        platform.central.push("UpgradeInfoNotify", upgrade.text(), NotifyUpgrades);
+    });
+}
+
+void DemoPlatform::push(const QByteArray& command, const QByteArray& content)
+{
+    thread->run([&](Servers& platform) { platform.central.push(command, content, 0); });
+}
+
+void DemoPlatform::sendRaw(const QByteArray& bytes)
+{
+    thread->run([&](Servers& platform) { platform.central.sendRaw(bytes); });
+}
+
+void DemoPlatform::endSessions(const QString& why)
+{
+    thread->run([&](Servers& platform) { platform.central.dismissAll(why); });
+}
+
+int DemoPlatform::streamCount() const
+{
+    return thread->run([](Servers& platform) { return platform.media.streamCount(); });
+}
+
+void DemoPlatform::endStreams()
+{
+    thread->run([](Servers& platform) { platform.media.endStreams(); });
+}
+
+void DemoPlatform::cutStreams()
+{
+    thread->run([](Servers& platform) { platform.media.cutStreams(); });
+}
+
+void DemoPlatform::stallStreams(bool stalled)
+{
+    thread->run([=](Servers& platform) { platform.media.stalled = stalled; });
+}
+
+void DemoPlatform::sendRawMedia(const QByteArray& bytes)
+{
+    thread->run([&](Servers& platform) { platform.media.sendRaw(bytes); });
+}
+
+void DemoPlatform::stop()
+{
+    thread->run([](Servers& platform) { platform.close(); });
+}
+
+void DemoPlatform::start()
+{
+    thread->run([](Servers& platform) { platform.listening = platform.listen(); });
+}
+
+void DemoPlatform::hang(bool hanging)
+{
+    thread->run([=](Servers& platform) { platform.script.hanging = hanging; });
+}

@@ -1,0 +1,92 @@
+#pragma once
+
+#include <memory>
+
+#include "demo/fleet.h"
+#include "demo/script.h"
+
+struct DemoOptions
+{
+    int vehicles = 12;
+    quint32 seed = 1;        ///< the same seed makes the same fleet
+    quint16 port = 0;        ///< of the session; the four ports after it are used too. 0: any that are free
+    bool lively = false;     ///< the fleet drives and raises alarms by itself
+    int pictureHeight = 360; ///< of live video at 16:9, 360 or 720
+};
+
+/// A whole platform: central server, media server and map server with a fleet, on a thread of its own. It
+/// talks as docs/protocol.md says and is at work when the constructor returns. Tests start one each:
+///
+///     DemoPlatform platform;
+///     RequestLogin(*instance, "127.0.0.1", platform.port(), "operator", DemoPlatform::Password);
+///     platform.reply("GetUserRight", {.delay = 2s});
+///     platform.raiseAlarm(0, AlarmKind::DeviceOffLine);
+///
+/// Without being asked to it pushes nothing. Users are "admin", "operator" and "guest"; "locked", "crowded",
+/// "expired", "elsewhere" and "unlicensed" are refused for what their names say.
+class DEMO_EXPORT DemoPlatform
+{
+public:
+    static constexpr char Password[] = "demo";
+
+    explicit DemoPlatform(const DemoOptions& options = {});
+    ~DemoPlatform();
+
+    /// Of the session; 0 when the ports asked for are taken.
+    quint16 port() const;
+
+    /// Vehicles first, in the order that the functions below count them in.
+    const std::vector<demo::Device>& devices() const;
+
+    // --- What it answers ---
+
+    /// What happens to the next requests of this name.
+    void reply(const QByteArray& command, const DemoReply& reply, int times = INT_MAX);
+    /// Every request since the start, in order, of one name or of all. Acknowledgements of pushes are only
+    /// counted.
+    std::vector<DemoRequest> received(const QByteArray& command = {}) const;
+    qint64 acknowledged() const;
+    int signedIn() const;
+
+    // --- What it pushes, to the sessions that chose to be told ---
+
+    /// Moves a vehicle and tells its new position, in signed degrees.
+    void moveVehicle(int vehicle, double lng, double lat, double speed = 0, double heading = 0);
+    /// Tells the present position of every vehicle that is on line, at most 1,000 in a push.
+    void pushPositions();
+    /// An alarm or change of state by its AlarmType, of the whole device or of a channel by its three
+    /// characters. DeviceOnLine and DeviceOffLine also change the device tree.
+    void raiseAlarm(int device, int alarmType, bool begins = true, const QByteArray& channel = "000");
+    void pushUpgrade(int device, int result, int percent);
+    /// Any push with the content given; malformed content goes out as it is.
+    void push(const QByteArray& command, const QByteArray& content);
+    /// Bytes in the middle of every session.
+    void sendRaw(const QByteArray& bytes);
+    /// Ends every session for good, as an administrator would.
+    void endSessions(const QString& why);
+
+    // --- Live video and talk ---
+
+    int streamCount() const;
+    /// The media server takes its leave of every stream.
+    void endStreams();
+    /// The media connections end in the middle of a frame; the signalling stays.
+    void cutStreams();
+    /// Streams stay open, but no frame comes.
+    void stallStreams(bool stalled);
+    /// Bytes between the frames of every stream over TCP.
+    void sendRawMedia(const QByteArray& bytes);
+
+    // --- What happens to the platform ---
+
+    /// Every connection is closed and no new one accepted, until start().
+    void stop();
+    void start();
+    /// Connections stay open and new ones are accepted, but nothing is answered or pushed.
+    void hang(bool hanging);
+
+private:
+    class Servers;
+    class Thread;
+    std::unique_ptr<Thread> thread;
+};

@@ -1,0 +1,3 @@
+#pragma once
+
+#define DEMO_EXPORT __attribute__((visibility("default")))

@@ -1,0 +1,100 @@
+#pragma once
+
+#include <array>
+#include <vector>
+
+#include <QHash>
+#include <QString>
+
+#include "demo/export.h"
+
+namespace demo {
+
+struct Domain
+{
+    QString id;
+    QString name;
+    int type = 0; ///< 0 the platform's own, 1 behind a gateway, 2 another platform
+};
+
+struct Area
+{
+    QString id;
+    QString name;
+    int domain = 0;
+};
+
+struct Channel
+{
+    QString GUID;
+    QString name;
+    int GUType = 1;
+    bool HasDome = false;
+
+    bool isVideo() const { return GUType == 1 || GUType == 6; }
+};
+
+/// What never changes about a device.
+struct DEMO_EXPORT Device
+{
+    QString PUID;
+    QString name; ///< a vehicle's plate
+    int area = 0;
+    bool isVehicle = true;
+    bool hasLocks = false;
+    QString driver;
+    QString phone;
+    std::vector<Channel> channels; ///< cameras first
+
+    QString channel(const char* end) const { return PUID + QLatin1String(end); }
+};
+
+struct DeviceState
+{
+    bool onLine = true;
+    double lng = 0; ///< signed degrees
+    double lat = 0;
+    double speed = 0;   ///< km/h
+    double heading = 0; ///< degrees clockwise from north
+    double mileage = 0; ///< metres
+    bool engine = false;
+    std::array<bool, 12> sealed{};
+    std::array<bool, 12> open{};
+};
+
+/// The devices of the platform and how they are now.
+class Fleet
+{
+public:
+    Fleet(int vehicles, quint32 seed);
+
+    const std::vector<Domain>& domains() const { return allDomains; } ///< the platform's own first
+    const std::vector<Area>& areas() const { return allAreas; }
+    const std::vector<Device>& devices() const { return allDevices; } ///< vehicles first
+    DeviceState& state(int device) { return states[size_t(device)]; }
+    const DeviceState& state(int device) const { return states[size_t(device)]; }
+    int vehicleCount() const { return vehicles; }
+
+    /// Index of a device by its own id or that of one of its channels; -1 when there is none.
+    int find(const QString& id) const { return byId.value(id.first(qMin<qsizetype>(id.size(), 28)), -1); }
+    const Channel* findChannel(const QString& GUID) const;
+    const Domain& domainOf(const Device& device) const;
+
+    /// The GPSInfo element with a device's position.
+    QByteArray gpsInfo(int device) const;
+    /// The state of a vehicle's locks as the controller sends it, in hexadecimal.
+    QByteArray lockState(int device) const;
+
+private:
+    void addVehicle(int index, quint32 seed);
+    void addDepot();
+
+    int vehicles;
+    std::vector<Domain> allDomains;
+    std::vector<Area> allAreas;
+    std::vector<Device> allDevices;
+    std::vector<DeviceState> states;
+    QHash<QString, int> byId;
+};
+
+} // namespace demo

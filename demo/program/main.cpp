@@ -1,0 +1,45 @@
+#include <csignal>
+#include <cstdio>
+
+#include <QCommandLineParser>
+#include <QGuiApplication>
+
+#include "demo/demo_platform.h"
+
+using namespace Qt::StringLiterals;
+
+int main(int argc, char* argv[])
+{
+    // Pictures are drawn, but never shown.
+    if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM"))
+        qputenv("QT_QPA_PLATFORM", "offscreen");
+    QGuiApplication application(argc, argv);
+
+    QCommandLineParser parser;
+    parser.setApplicationDescription(
+        u"A platform with a moving fleet, to sign in to. Users: admin, operator, guest; password: %1"_s.arg(
+            QLatin1String(DemoPlatform::Password)));
+    parser.addHelpOption();
+    parser.addOption(
+        {u"port"_s, u"Port of the session; the four after it are used too. 0: any"_s, u"N"_s, u"9000"_s});
+    parser.addOption({u"vehicles"_s, u"Size of the fleet"_s, u"N"_s, u"60"_s});
+    parser.addOption({u"seed"_s, u"The same seed makes the same fleet"_s, u"N"_s, u"1"_s});
+    parser.process(application);
+
+    const DemoPlatform platform({.vehicles = parser.value(u"vehicles"_s).toInt(),
+                                 .seed = parser.value(u"seed"_s).toUInt(),
+                                 .port = quint16(parser.value(u"port"_s).toUInt()),
+                                 .lively = true});
+    if (platform.port() == 0) {
+        std::fprintf(stderr, "Port %s or one of the four after it is taken.\n",
+                     qPrintable(parser.value(u"port"_s)));
+        return 1;
+    }
+    std::printf("session %d, device commands %d, media %d and %d, map %d\n", platform.port(),
+                platform.port() + 1, platform.port() + 2, platform.port() + 3, platform.port() + 4);
+    std::fflush(stdout);
+
+    std::signal(SIGINT, [](int) { std::_Exit(0); });
+    std::signal(SIGTERM, [](int) { std::_Exit(0); });
+    return QGuiApplication::exec();
+}

@@ -1,0 +1,25 @@
+#pragma once
+
+class QPainter;
+
+namespace demo {
+
+/// What cameras see. A scene is 640 x 360 units large and repeats without a jump; its lowest 24 units stay
+/// free of anything that moves.
+enum class Scene
+{
+    RoadByDay,
+    RoadAtDusk,
+    RoadAtNight,
+    Cabin,
+    RightSide,
+    LeftSide,
+    Cargo,
+    Gate
+};
+constexpr int sceneSeconds = 8;
+
+/// Paints a scene at a moment between 0 and 1.
+void paintScene(QPainter& painter, Scene scene, double moment);
+
+} // namespace demo

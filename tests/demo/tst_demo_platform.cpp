@@ -1,0 +1,217 @@
+#include <QMessageAuthenticationCode>
+#include <QTcpSocket>
+
+#include "demo/demo_platform.h"
+#include "support/records/media_frame.h"
+#include "tests/testing/test.h"
+
+using namespace std::chrono_literals;
+using namespace Qt::StringLiterals;
+
+namespace {
+
+/// Talks to the platform by hand.
+class PlainClient
+{
+public:
+    explicit PlainClient(const DemoPlatform& platform, int offset = 0)
+    {
+        socket.connectToHost(u"127.0.0.1"_s, quint16(platform.port() + offset));
+        socket.waitForConnected();
+    }
+
+    void send(const QByteArray& bytes)
+    {
+        socket.write(bytes);
+        socket.flush();
+    }
+    /// The next message, or what arrived before the connection ended.
+    QByteArray receive()
+    {
+        while (true) {
+            const qsizetype header = waiting.indexOf("\r\n\r\n");
+            if (header >= 0) {
+                const qsizetype at = waiting.indexOf("Content-Length:");
+                const qsizetype body =
+                    at < 0 || at > header
+                        ? 0
+                        : waiting.sliced(at + 15, waiting.indexOf('\r', at) - at - 15).toInt();
+                if (waiting.size() >= header + 4 + body) {
+                    const QByteArray message = waiting.first(header + 4 + body);
+                    waiting.remove(0, message.size());
+                    return message;
+                }
+            }
+            if (!socket.waitForReadyRead(5000))
+                return std::exchange(waiting, {});
+            waiting += socket.readAll();
+        }
+    }
+    QByteArray ask(const QByteArray& request)
+    {
+        send("GET /" + request + " HTTP/1.0\r\nSeq:7\r\n\r\n");
+        return receive();
+    }
+    QByteArray login(const QByteArray& user = "operator", const QByteArray& password = DemoPlatform::Password)
+    {
+        const QByteArray proof =
+            QMessageAuthenticationCode::hash(user + ":7", password, QCryptographicHash::Sha256).toHex();
+        const QByteArray answer = ask("CU_Login?User=" + user + "&Password=" + proof + "&SessionID=");
+        session = answer.mid(answer.indexOf("<SessionID>") + 11, 32);
+        return answer;
+    }
+
+    QByteArray invite(const QByteArray& command, const QByteArray& session, const QByteArray& channel)
+    {
+        const QByteArray body = "<?xml version=\"1.0\"?><POST command=\"" + command + "\"><SessionID>" +
+                                session + "</SessionID><PUID>" +
+                                channel.first(qMin<qsizetype>(28, channel.size())) + "</PUID><GUID>" +
+                                channel + "</GUID></POST>";
+        send("INVITE sip:x SIP/2.0\r\nCall-ID: 1\r\nCSeq: 1 INVITE\r\nContent-Length: " +
+             QByteArray::number(body.size()) + "\r\n\r\n" + body);
+        return receive();
+    }
+    void openStream(const QByteArray& answer)
+    {
+        const QByteArray id = answer.mid(answer.indexOf("<StreamID>") + 10, 16);
+        ByteWriter greeting;
+        greeting.write("VxSt");
+        greeting.write(id.toULongLong(nullptr, 16));
+        send(greeting.bytes());
+    }
+    QByteArray receiveFrame()
+    {
+        while (true) {
+            const std::optional<VxFrameHeader> header = VxFrameHeader::read(waiting);
+            const qsizetype size = VxFrameHeader::Size + (header ? header->payloadLength : 0);
+            if (header && waiting.size() >= size) {
+                const QByteArray frame = waiting.first(size);
+                waiting.remove(0, size);
+                return frame;
+            }
+            if (!socket.waitForReadyRead(5000))
+                return {};
+            waiting += socket.readAll();
+        }
+    }
+
+    QByteArray session;
+
+    QTcpSocket socket;
+
+private:
+    QByteArray waiting;
+};
+
+} // namespace
+
+class DemoPlatformTest : public Test
+{
+    Q_OBJECT
+
+private slots:
+    void signsInOnlyWhomItKnows();
+    void pushesWhatWasChosen();
+    void repliesAsTold();
+    void streamsPicturesAndSound();
+    void talksBack();
+};
+
+void DemoPlatformTest::signsInOnlyWhomItKnows()
+{
+    const DemoPlatform platform;
+    PlainClient client(platform);
+    QVERIFY(client.login("nobody").contains("code=\"1\""));
+    QVERIFY(client.login("operator", "wrong").contains("code=\"2\""));
+    QVERIFY(client.login("locked").contains("code=\"3\""));
+    QVERIFY(client.login().contains("code=\"0\""));
+    QVERIFY(client.ask("DeviceListReq?User=operator").contains("<DomainID>"));
+
+    PlainClient other(platform);
+    QVERIFY(other.login().contains("<CUIP>127.0.0.1</CUIP>"));
+    QVERIFY(other.ask("EnsureUserLogin?User=operator").contains("code=\"0\""));
+    QVERIFY(client.receive().contains("SessionEndNotify"));
+}
+
+void DemoPlatformTest::pushesWhatWasChosen()
+{
+    DemoPlatform platform;
+    PlainClient client(platform);
+    client.login();
+    platform.raiseAlarm(0, 1);
+    client.ask("SubNotifyInfo?User=operator&AlarmType=2");
+    platform.raiseAlarm(0, 0);
+    platform.moveVehicle(0, 113.5, 25.25, 46.5, 90);
+
+    const QByteArray push = client.receive();
+    QVERIFY(push.contains("POST /GPSInfoNotify"));
+    QVERIFY(push.contains("lng=\"113.5000000\" lat=\"25.2500000\" lngDir=\"E\" latDir=\"N\" Speed=\"46.5\""));
+    QCOMPARE(platform.acknowledged(), 0);
+    client.send("HTTP/1.0 200 OK\r\nCommand:GPSInfoNotify\r\nSeq:1\r\n\r\n");
+    QTRY_COMPARE(platform.acknowledged(), 1);
+}
+
+void DemoPlatformTest::repliesAsTold()
+{
+    DemoPlatform platform;
+    PlainClient client(platform);
+    client.login();
+    platform.reply("GetUserRight", {.code = 4}, 1);
+    QVERIFY(client.ask("GetUserRight?User=operator").contains("code=\"4\""));
+    QVERIFY(client.ask("GetUserRight?User=operator").contains("<Lever>2</Lever>"));
+    QCOMPARE(platform.received("GetUserRight").size(), 2);
+
+    platform.reply("GetUserRight", {.delay = 50ms, .document = "<Lever>9</Lever>", .cutAfter = 30});
+    QCOMPARE(client.ask("GetUserRight?User=operator").size(), 30);
+    QTRY_COMPARE(client.socket.state(), QAbstractSocket::UnconnectedState);
+
+    platform.stop();
+    QCOMPARE(PlainClient(platform).socket.state(), QAbstractSocket::UnconnectedState);
+    platform.start();
+    QVERIFY(PlainClient(platform).login().contains("code=\"0\""));
+}
+
+void DemoPlatformTest::streamsPicturesAndSound()
+{
+    DemoPlatform platform;
+    PlainClient client(platform);
+    client.login();
+    PlainClient signalling(platform, 2);
+    const QByteArray channel = platform.devices()[0].channels[0].GUID.toLatin1();
+    QVERIFY(signalling.invite("StartMediaReq", "wrong", channel).startsWith("SIP/2.0 403"));
+    QVERIFY(signalling.invite("StartMediaReq", client.session, "x").startsWith("SIP/2.0 404"));
+
+    PlainClient media(platform, 3);
+    media.openStream(signalling.invite("StartMediaReq", client.session, channel));
+    int pictures = 0;
+    for (int i = 0; i < 60; ++i) {
+        const QByteArray frame = media.receiveFrame();
+        const std::optional<VxFrameHeader> header = VxFrameHeader::read(frame);
+        QVERIFY(header);
+        QCOMPARE(header->number, quint32(i));
+        QCOMPARE(header->type, i % 2    ? VxFrameType::Audio
+                               : i % 50 ? VxFrameType::Picture
+                                        : VxFrameType::KeyPicture);
+        pictures += i % 2 == 0 && frame.sliced(VxFrameHeader::Size).startsWith(QByteArray("\0\0\0\1", 4));
+    }
+    QCOMPARE(pictures, 30);
+    platform.endStreams();
+    QVERIFY(signalling.receive().startsWith("BYE "));
+    QCOMPARE(platform.streamCount(), 0);
+}
+
+void DemoPlatformTest::talksBack()
+{
+    DemoPlatform platform;
+    PlainClient client(platform);
+    client.login();
+    PlainClient signalling(platform, 2);
+    PlainClient media(platform, 3);
+    media.openStream(
+        signalling.invite("StartTalkReq", client.session, platform.devices()[0].channel("000").toLatin1()));
+    media.send(VxFrameHeader{.type = VxFrameType::Audio, .payloadLength = 5}.bytes() + "hello");
+    QVERIFY(media.receiveFrame().endsWith("hello"));
+}
+
+QTEST_MAIN(DemoPlatformTest)
+#include "tst_demo_platform.moc"
