@@ -1,9 +1,10 @@
 #include "platform/map/core/data_sets.h"
 
+static const CGeoFeildList noFeilds;
+
 const CGeoFeildList& IVisitor::GetFeildList() const
 {
-    static const CGeoFeildList none;
-    return none;
+    return noFeilds;
 }
 
 void CGeoDataSets::Rewind()
@@ -14,7 +15,7 @@ void CGeoDataSets::Rewind()
 
 const CGeoFeildList& CGeoDataSets::GetFeildList() const
 {
-    return visitor ? visitor->GetFeildList() : visitor->IVisitor::GetFeildList();
+    return visitor ? visitor->GetFeildList() : noFeilds;
 }
 
 int CGeoDataSets::Nearest(const PointD& point)

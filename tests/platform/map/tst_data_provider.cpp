@@ -114,7 +114,11 @@ void DataProviderTest::cursorsSurviveChanges()
     QVERIFY(some.FetchNext());
     QCOMPARE(some.GetFeatureId(), 5);
 
-    QVERIFY(!provider.GetFeatureById(2));
+    // Without a cursor it is as without rows.
+    CGeoDataSets none = provider.GetFeatureById(2);
+    QVERIFY(!none && !none.GetNext());
+    QCOMPARE(none.GetFeatureId(), -1);
+    QCOMPARE(none.GetFeildString(none.GetFeildIndex(u"name")), QString());
 }
 
 void DataProviderTest::nearest()
