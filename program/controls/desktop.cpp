@@ -22,7 +22,8 @@ void provideDesktop()
         return (url.scheme() == "http"_L1 || url.scheme() == "https"_L1) && QDesktopServices::openUrl(url);
     });
 
-    playSound.provide([sound = new QSoundEffect(qApp)](const QString& path) {
+    playSound.provide([](const QString& path) {
+        static const auto sound = new QSoundEffect(qApp); // made late: it looks for devices
         sound->stop();
         if (path.isEmpty())
             return;

@@ -4,6 +4,7 @@
 #include <QDialog>
 #include <QGridLayout>
 #include <QLabel>
+#include <QPointer>
 #include <QPushButton>
 
 #include "program/controls/skin.h"
@@ -15,45 +16,48 @@ using namespace Qt::StringLiterals;
 bool MyMessageBox(const QString& text, const QString& caption, MessageKind kind)
 {
     const bool question = kind == MessageKind::Question;
-    QDialog box(QApplication::activeWindow());
-    box.setWindowTitle(caption);
+    // Its window may be closed for good while the message waits, and takes it along.
+    const QPointer<QDialog> box = new QDialog(QApplication::activeWindow());
+    box->setWindowTitle(caption);
 
     auto icon = new QLabel;
     icon->setPixmap(LoadSkinImage(question ? u"Question.png"_s : u"Notice.png"_s));
     auto message = new QLabel(text);
     message->setTextFormat(Qt::PlainText);
     message->setTextInteractionFlags(Qt::TextSelectableByMouse);
-    // Long lines wrap, short ones don't make the box narrow.
-    message->setWordWrap(message->sizeHint().width() > 420);
-    if (message->wordWrap())
-        message->setMinimumWidth(420);
+    const int widest = 420;
+    if (message->sizeHint().width() > widest) {
+        message->setWordWrap(true);
+        message->setFixedWidth(widest);
+    }
 
     auto buttons = new QHBoxLayout;
     buttons->setSpacing(48);
     buttons->addStretch();
-    const auto addButton = [&](quint32 textNumber, int width, auto answer) {
-        auto button = new QPushButton(LoadText(textNumber));
-        button->setMinimumWidth(width);
-        QObject::connect(button, &QPushButton::clicked, &box, answer);
-        buttons->addWidget(button);
-        return button;
-    };
-    QPushButton* ok = addButton(37, question ? 92 : 120, &QDialog::accept);
-    Theme::setLook(ok, Theme::Look::MainButton);
+    auto ok = new QPushButton(LoadText(37));
+    ok->setMinimumWidth(question ? 92 : 120);
     ok->setDefault(true);
-    if (question)
-        addButton(38, 92, &QDialog::reject);
+    Theme::setLook(ok, Theme::Look::MainButton);
+    QObject::connect(ok, &QPushButton::clicked, box, &QDialog::accept);
+    buttons->addWidget(ok);
+    if (question) {
+        auto cancel = new QPushButton(LoadText(38));
+        cancel->setMinimumWidth(92);
+        QObject::connect(cancel, &QPushButton::clicked, box, &QDialog::reject);
+        buttons->addWidget(cancel);
+    }
     buttons->addStretch();
 
-    auto layout = new QGridLayout(&box);
+    auto layout = new QGridLayout(box);
     layout->setContentsMargins(16, 24, 24, 12);
-    layout->setHorizontalSpacing(8);
     layout->setVerticalSpacing(24);
     layout->addWidget(icon, 0, 0, Qt::AlignTop);
     layout->addWidget(message, 0, 1);
     layout->addLayout(buttons, 1, 0, 1, 2);
-    layout->setColumnStretch(1, 1);
+    layout->setColumnMinimumWidth(1, 260);
     layout->setSizeConstraint(QLayout::SetFixedSize);
-    box.setMinimumWidth(340);
-    return box.exec() == QDialog::Accepted;
+
+    const bool accepted = box->exec() == QDialog::Accepted;
+    delete box;
+    return accepted;
 }

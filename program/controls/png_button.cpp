@@ -9,13 +9,15 @@ CPngButton::CPngButton(QWidget* parent) : QAbstractButton(parent)
 {
     setAttribute(Qt::WA_Hover);
     setFocusPolicy(Qt::TabFocus);
+    setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
 }
 
 void CPngButton::SetPngImage(const QString& name)
 {
     strip = LoadSkinImage(name);
     shape = strip.copy(0, 0, strip.width() / 4, strip.height()).toImage();
-    setFixedSize(sizeHint());
+    resize(sizeHint());
+    updateGeometry();
     update();
 }
 
@@ -28,18 +30,30 @@ void CPngButton::SetSelected(bool next)
 void CPngButton::SetCaptionStyle(const CaptionStyle& style)
 {
     caption = style;
+    updateGeometry();
     update();
+}
+
+QFont CPngButton::captionFont(bool bold) const
+{
+    QFont face = font();
+    face.setPixelSize(caption.fontHeight);
+    face.setBold(bold);
+    return face;
 }
 
 QSize CPngButton::sizeHint() const
 {
-    return (shape.deviceIndependentSize()).toSize();
+    const QSize picture = shape.deviceIndependentSize().toSize();
+    // The caption turns bold when the button is selected, and the button must not grow then.
+    const int words = text().isEmpty() ? 0 : QFontMetrics(captionFont(true)).horizontalAdvance(text()) + 12;
+    return {qMax(picture.width(), caption.left + words), picture.height()};
 }
 
 bool CPngButton::hitButton(const QPoint& position) const
 {
     if (!rect().contains(position) || shape.isNull())
-        return false;
+        return rect().contains(position);
     const QPoint pixel = position * shape.devicePixelRatio();
     return qAlpha(shape.pixel(qMin(pixel.x(), shape.width() - 1), qMin(pixel.y(), shape.height() - 1))) > 0;
 }
@@ -72,17 +86,14 @@ void CPngButton::paintEvent(QPaintEvent*)
     QPainter painter(this);
     const int cell = strip.width() / 4;
     const int left = state() * cell;
-    const QSize size = sizeHint();
+    const QSize size = shape.deviceIndependentSize().toSize();
     painter.drawPixmap(QRect({}, size), strip, {left, 0, cell, strip.height()});
     if (width() > size.width())
         painter.drawPixmap(QRect(size.width(), 0, width() - size.width(), size.height()), strip,
                            {left + cell - 1, 0, 1, strip.height()});
 
     if (!text().isEmpty()) {
-        QFont face = font();
-        face.setPixelSize(caption.fontHeight);
-        face.setBold(selected);
-        painter.setFont(face);
+        painter.setFont(captionFont(selected));
         painter.setPen(isEnabled() ? caption.color : QColor(Theme::disabled));
         painter.drawText(rect().adjusted(caption.left, 0, 0, 0), int(caption.alignment) | Qt::TextSingleLine,
                          text());

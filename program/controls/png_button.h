@@ -25,7 +25,7 @@ class CPngButton : public QAbstractButton
 public:
     explicit CPngButton(QWidget* parent = nullptr);
 
-    /// Takes a picture of the skin and its size.
+    /// Takes a picture of the skin, and its size.
     void SetPngImage(const QString& name);
     /// Keeps the pressed look, for the current tab or a thing switched on.
     void SetSelected(bool selected);
@@ -41,6 +41,7 @@ protected:
 
 private:
     int state() const;
+    QFont captionFont(bool bold) const;
 
     QPixmap strip;
     QImage shape; ///< the normal state, for its transparent pixels

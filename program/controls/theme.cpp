@@ -1,9 +1,11 @@
 #include "program/controls/theme.h"
 
 #include <QApplication>
+#include <QGroupBox>
 #include <QMetaEnum>
 #include <QPalette>
 #include <QProxyStyle>
+#include <QPushButton>
 #include <QRegularExpression>
 #include <QStyle>
 #include <QWidget>
@@ -19,7 +21,7 @@ const QString styleSheet = uR"(
 QToolTip { color: $text; background: #1F1F1F; border: 1px solid $fieldLine; padding: 2px 4px; }
 
 QPushButton {
-    min-height: 23px; min-width: 60px; padding: 0 12px;
+    min-height: 23px; padding: 0 12px;
     color: $strongText; background: $button; border: 1px solid $buttonLine; border-radius: 3px;
 }
 QPushButton:hover { background: $buttonHover; border-color: $buttonHoverLine; }
@@ -60,8 +62,8 @@ QComboBox QLineEdit, QAbstractSpinBox QLineEdit {
     background: transparent; border: none; padding: 0; min-height: 0;
 }
 
-QComboBox::drop-down { width: 20px; border: none; }
-QComboBox::down-arrow { image: url($skin/down.png); width: 16px; height: 16px; }
+QComboBox::drop-down, QDateTimeEdit::drop-down { width: 20px; border: none; }
+QComboBox::down-arrow, QDateTimeEdit::down-arrow { image: url($skin/down.png); width: 16px; height: 16px; }
 QComboBox::down-arrow:disabled { image: url($skin/down_disabled.png); }
 QComboBox QAbstractItemView { background: $well; border: 1px solid $fieldLine; outline: none; }
 QAbstractSpinBox { padding-right: 18px; }
@@ -107,6 +109,9 @@ QSlider { min-height: 18px; background: transparent; }
 QSlider::groove:horizontal { height: 4px; border-radius: 2px; background: $well; }
 QSlider::sub-page:horizontal { border-radius: 2px; background: $accent; }
 QSlider::handle:horizontal { width: 10px; margin: -5px 0; border-radius: 3px; background: $icon; }
+QSlider::groove:vertical { width: 4px; border-radius: 2px; background: $well; }
+QSlider::add-page:vertical { border-radius: 2px; background: $accent; }
+QSlider::handle:vertical { height: 10px; margin: 0 -5px; border-radius: 3px; background: $icon; }
 QSlider::handle:horizontal:hover, QSlider::handle:horizontal:focus { background: $strongText; }
 QSlider::sub-page:horizontal:disabled, QSlider::handle:horizontal:disabled { background: $button; }
 
@@ -134,7 +139,11 @@ QTreeView::item:selected, QListView::item:selected, QTableView::item:selected, Q
 }
 QTreeView::branch:has-children:open { image: url($skin/open.png); }
 QTreeView::branch:has-children:closed { image: url($skin/closed.png); }
-QHeaderView { background: $bar; border: none; }
+QTableView { qproperty-showGrid: false; }
+QHeaderView {
+    background: $bar; border: none;
+    qproperty-defaultAlignment: "AlignLeft | AlignVCenter"; qproperty-highlightSections: false;
+}
 QHeaderView::section {
     min-height: 24px; padding: 0 4px; color: $secondText; background: $bar;
     border: none; border-right: 1px solid #4A4A4A; border-bottom: 1px solid $edge;
@@ -193,9 +202,14 @@ public:
     int styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
                   QStyleHintReturn* returned) const override
     {
-        if (hint == SH_Slider_AbsoluteSetButtons)
+        switch (hint) {
+        case SH_Slider_AbsoluteSetButtons:
             return Qt::LeftButton; // a click takes the thumb along
-        return QProxyStyle::styleHint(hint, option, widget, returned);
+        case SH_FormLayoutLabelAlignment:
+            return Qt::AlignRight | Qt::AlignVCenter;
+        default:
+            return QProxyStyle::styleHint(hint, option, widget, returned);
+        }
     }
 
     int pixelMetric(PixelMetric metric, const QStyleOption* option, const QWidget* widget) const override
@@ -205,20 +219,31 @@ public:
         case PM_LayoutTopMargin:
         case PM_LayoutRightMargin:
         case PM_LayoutBottomMargin:
-            return 10;
+            return qobject_cast<const QGroupBox*>(widget) ? 0 : 10;
         case PM_LayoutHorizontalSpacing:
         case PM_LayoutVerticalSpacing:
             return 8;
         case PM_SmallIconSize:
             return 18;
+        case PM_SplitterWidth:
+            return 6;
         default:
             return QProxyStyle::pixelMetric(metric, option, widget);
         }
     }
 
+    void polish(QWidget* widget) override
+    {
+        QProxyStyle::polish(widget);
+        // Not in the style sheet, where it would win over what a window asks for.
+        if (qobject_cast<QPushButton*>(widget) && !widget->minimumWidth())
+            widget->setMinimumWidth(86);
+    }
+    using QProxyStyle::polish;
+
     QIcon standardIcon(StandardPixmap icon, const QStyleOption* option, const QWidget* widget) const override
     {
-        // The file dialog's
+        // Those of file dialogs and calendars
         static const QHash<StandardPixmap, QString> names = {
             {SP_DirIcon, u"folder"_s},
             {SP_DirOpenIcon, u"folder"_s},
@@ -228,6 +253,8 @@ public:
             {SP_DriveHDIcon, u"drive"_s},
             {SP_ComputerIcon, u"computer"_s},
             {SP_DesktopIcon, u"computer"_s},
+            {SP_ArrowLeft, u"back"_s},
+            {SP_ArrowRight, u"forward"_s},
             {SP_ArrowBack, u"back"_s},
             {SP_ArrowForward, u"forward"_s},
             {SP_FileDialogToParent, u"parent"_s},

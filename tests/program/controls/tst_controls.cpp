@@ -32,6 +32,7 @@ private slots:
     void hiddenPagesHearOfChanges();
     void messageBoxAnswers_data();
     void messageBoxAnswers();
+    void messageBoxGoesWithItsWindow();
     void buttonsShowTheirState();
     void buttonsTakeClicksOnTheirShape();
     void cellsHaveOneOrder_data();
@@ -108,6 +109,16 @@ void ControlsTest::messageBoxAnswers()
     owner.show();
     QTimer::singleShot(0, [key] { QTest::keyClick(QApplication::activeModalWidget(), key); });
     QTEST(showMessage(u"Text"_s, u"Caption"_s, kind), "answer");
+}
+
+void ControlsTest::messageBoxGoesWithItsWindow()
+{
+    provideDesktop();
+    auto owner = new QWidget;
+    owner->show();
+    QVERIFY(QTest::qWaitForWindowActive(owner));
+    QTimer::singleShot(0, [owner] { delete owner; });
+    QVERIFY(!showMessage(u"Text"_s, u"Caption"_s, MessageKind::Question));
 }
 
 /// A strip of 10 x 10 states in red, green, blue and white; the left half of the normal state is transparent.

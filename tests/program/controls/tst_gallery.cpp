@@ -110,7 +110,6 @@ QWidget* GalleryTest::parameterPage() const
     Theme::setLook(title, Theme::Look::PageTitle);
 
     auto form = new QFormLayout;
-    form->setLabelAlignment(Qt::AlignRight | Qt::AlignVCenter);
     auto channel = new QComboBox;
     channel->addItem(say(u"1 前视", u"1 Front"));
     form->addRow(label(u"通道", u"Channel"), channel);
