@@ -16,8 +16,8 @@ struct CaptionStyle
 };
 
 /// A button that is one picture of the skin: four states side by side, normal, hover, pressed or selected,
-/// disabled. Clicks on its transparent pixels don't count. Made wider than its picture, it repeats the last
-/// column.
+/// disabled. Clicks on its transparent pixels don't count. It asks for the width of its picture or of its
+/// text, whichever is more; the picture's last column fills what it lacks.
 class CPngButton : public QAbstractButton
 {
     Q_OBJECT
