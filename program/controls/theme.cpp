@@ -315,7 +315,10 @@ void Theme::apply()
     const auto colours = QMetaEnum::fromType<Colour>();
     static const QRegularExpression name(u"\\$(\\w+)"_s);
     for (auto match = name.match(sheet); match.hasMatch(); match = name.match(sheet, match.capturedStart())) {
-        const int value = colours.keyToValue(match.captured(1).toLatin1());
+        bool known = false;
+        const int value = colours.keyToValue(match.captured(1).toLatin1(), &known);
+        if (!known)
+            qWarning("The theme has no colour %s", qPrintable(match.captured(1)));
         sheet.replace(match.capturedStart(), match.capturedLength(), QColor(QRgb(value)).name());
     }
     qApp->setStyleSheet(sheet);
@@ -323,8 +326,7 @@ void Theme::apply()
 
 void Theme::setLook(QWidget* widget, Look look)
 {
-    widget->setProperty("look",
-                        QVariant(QLatin1StringView(QMetaEnum::fromType<Look>().valueToKey(int(look)))));
+    widget->setProperty("look", QString::fromLatin1(QMetaEnum::fromType<Look>().valueToKey(int(look))));
     widget->style()->unpolish(widget);
     widget->style()->polish(widget);
 }
