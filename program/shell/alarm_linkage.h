@@ -24,10 +24,9 @@ struct AlarmEvent
 struct TreeBlinkRequest
 {
     DeviceId device;
-    DeviceId channel;  ///< empty when only the device blinks
-    int alarmKind = 0; ///< see AlarmKind
-    int SpecialityID =
-        0; ///< the fence (or of AlarmKind::LeftRoute the route line) shown on the map meanwhile
+    DeviceId channel;     ///< empty when only the device blinks
+    int alarmKind = 0;    ///< AlarmKind
+    int SpecialityID = 0; ///< fence, or of AlarmKind::LeftRoute the route line, to be hidden again at the end
 };
 
 /// Finds out what an alarm concerns and which alarm project applies, logs it, and starts what needs no
@@ -37,7 +36,10 @@ class AlarmLinkage : public QObject
     Q_OBJECT
 
 public:
-    AlarmLinkage(const CManageList& devices, const SysConfig& settings, OperationLog& log);
+    AlarmLinkage(const CManageList& devices, const SysConfig& settings, OperationLog& operationLog)
+        : devices(devices), settings(settings), operationLog(operationLog)
+    {
+    }
 
     /// Takes effect with the next alarm.
     void setProjects(AlarmSet projects) { alarmSet = std::move(projects); }
@@ -52,19 +54,21 @@ signals:
     void blink(const TreeBlinkRequest& request);
     /// Channels 1 to 4, as bits, are to be recorded for a minute from now.
     void RequestAlarmRecord(const DeviceId& device, int channels);
-    /// A fence, or a route line, was touched and is to be shown on the map.
+    /// A fence, or of AlarmKind::LeftRoute the route line, is to be shown on the map.
     void specialityTouched(int alarmKind, int SpecialityID);
     /// Nothing of the device may blink any more.
     void deviceWentOffLine(const DeviceId& device);
 
 private:
-    ALARM_PROJECT projectOf(const AlarmInfo& alarm) const;
-    void react(AlarmEvent& event);
-    void write(int type, const QString& source, const QString& content);
+    /// Applies the alarm's project, and lets the device, or one of its channels, blink.
+    void react(AlarmEvent& event, const DeviceId& channel = {});
+    void applyProject(AlarmEvent& event);
+    void log(int type, const QString& source, const AlarmInfo& alarm);
+    void logChannelAlarm(const AlarmInfo& alarm);
 
     const CManageList& devices;
     const SysConfig& settings;
-    OperationLog& log;
+    OperationLog& operationLog;
     AlarmSet alarmSet;
     std::unordered_map<DeviceId, int> vehicleNumbers;
 };

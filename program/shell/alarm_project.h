@@ -1,7 +1,6 @@
 #pragma once
 
 #include <array>
-#include <optional>
 #include <vector>
 
 #include <QString>
@@ -19,24 +18,18 @@ struct ALARM_PROJECT
 
     /// Channels 1 to 4 as bits.
     int channels() const;
-
-    /// For alarms to which nothing was assigned.
-    static ALARM_PROJECT standard();
 };
 
-/// The alarm projects and which alarm has which of them (AlarmSet.db).
+/// The alarm projects, and which alarm has which of them.
 struct AlarmSet
 {
-    std::vector<ALARM_PROJECT> projects; ///< the first is the default, never empty
-    std::vector<int> assigned; ///< project of each row of AlarmRow; the default where rows are missing
+    std::vector<ALARM_PROJECT> projects; ///< the first is the default
+    std::vector<int> assigned; ///< project of each row of the alarm page; missing rows have the default
+
+    /// The project of an alarm (AlarmKind). Alarms without a row show the vehicle and sound.
+    ALARM_PROJECT projectOf(int alarmKind, int clientMode) const;
 };
 
-/// The rows of the alarm page, in their order.
-namespace AlarmRow {
-/// Row that stands for an alarm; nothing for alarms that have none.
-std::optional<int> of(int alarmKind, int clientMode);
-int count(int clientMode);
-} // namespace AlarmRow
-
-/// The operator's file, or else the one that the program brings along, or else one default project.
+/// From the operator's AlarmSet.db, else from the one that the program brings along, else one default
+/// project.
 AlarmSet ReadAlarmSet();

@@ -18,7 +18,7 @@ public:
     void add(AlarmEvent event) { events.push_back(std::move(event)); }
     size_t waiting() const { return events.size(); }
     void clear() { events.clear(); }
-    /// Shows the oldest event.
+    /// Shows the oldest event, if any.
     void DispatchEvents();
 
 signals:
@@ -51,8 +51,7 @@ signals:
     void sessionEnded(const QString& reason);
 
 private:
-    void showChannelAlarm(const AlarmEvent& event);
-    void showDeviceState(const AlarmEvent& event);
+    void showDeviceState(const AlarmInfo& alarm);
     void showLockEvent(const AlarmEvent& event);
     void react(const AlarmEvent& event, const QString& noticeText);
     void PlayNoticeSound(const char* file) const;

@@ -43,8 +43,9 @@ public:
     size_t waiting() const { return jobs.size(); }
     /// The vehicle whose turn it is; empty when nothing waits.
     DeviceId nextVehicle() const { return jobs.empty() ? DeviceId() : jobs.front().position.PUID.device(); }
-    /// Shows the oldest waiting position. Those of devices that are no vehicles, or unknown, are dropped.
-    void showNext();
+    /// Shows the oldest waiting position; false when there is none, or when it concerns no known vehicle or
+    /// is out of date.
+    bool showNext();
 
     /// What was last shown of a vehicle.
     std::optional<GIS_CAR_PIN> GetCachedAddress(const DeviceId& vehicle) const;
@@ -69,7 +70,7 @@ private:
     {
         GIS_CAR_PIN pin;
         bool live = false;
-        bool remarkKnown = false;
+        bool remarkAsked = false;
     };
     /// Vehicles about which something is still to be asked, each once.
     struct Questions
@@ -82,7 +83,7 @@ private:
     };
 
     Vehicle* findOrAdd(const DeviceId& id);
-    void updateAddress(Vehicle& vehicle, bool moved);
+    void show(const Vehicle& vehicle);
     void fetchAddresses();
     void fetchRemarks();
 

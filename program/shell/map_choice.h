@@ -7,6 +7,7 @@
 
 #include "netclient/services/servers.h"
 #include "program/shell/editions.h"
+#include "program/shell/sys_config.h"
 #include "support/base/background.h"
 
 /// What all map pages have in common.
@@ -14,29 +15,28 @@ struct MapOptions
 {
     int addressMode = 0; ///< the client mode
     int language = 1;    ///< 1 Chinese, 2 English
-    int mapType = 0;
+    int mapType = 0;     ///< as SysConfig::SwitchMap
     int addressService = 0;
     QString serverUrl; ///< of the platform's own map; empty while it does not answer
-    QString workspace;
+    QString workspace; ///< file with further layers
 
     friend bool operator==(const MapOptions&, const MapOptions&) = default;
 };
 
-/// Decides which map the map pages show, and whether the platform's own map server can be used. The map pages
-/// follow the signals.
+/// Decides which map the map pages show and whether the platform's own map server can be used. The pages
+/// follow the signals. Lives on the GUI thread.
 class MapChoice : public QObject
 {
     Q_OBJECT
 
 public:
-    /// Whether a map server answers; blocks, and runs in the background.
+    /// Whether a map server answers within a time; blocks, and runs in the background.
     using Verify = std::function<bool(const QString& host, int port, int timeoutMs)>;
-    explicit MapChoice(Verify verify) : verify(std::move(verify)) {}
+    MapChoice(const SysConfig& settings, Verify verify) : settings(settings), verify(std::move(verify)) {}
 
-    /// After a login and whenever the language changed. The edition may be null.
-    void setEdition(const EditionLanguageEntry* edition, int clientMode, int languageIndex);
-
-    /// The platform named its map servers: the one that belongs to the central server is checked and used.
+    /// The operator chose an edition's language; null when there is none.
+    void setEdition(const EditionLanguageEntry* edition);
+    /// The platform named its map servers: the one that belongs to this central server is checked and used.
     void OnMapServerList(const std::vector<MAP_SERVER_INFO>& servers, const QString& centralServer);
     /// The operator chose another map.
     void ApplyMapType(int mapType);
@@ -45,11 +45,14 @@ public:
 
 signals:
     void optionsChanged(const MapOptions& options);
-    /// The area that the map server covers, to be shown.
+    /// The area that the platform's map covers, to be shown.
     void areaChosen(const MAP_SERVER_INFO& area);
 
 private:
-    Verify verify;
+    void change(const MapOptions& options);
+
+    const SysConfig& settings;
+    const Verify verify;
     std::vector<MapServiceEntry> maps;
     MapOptions current;
     BackgroundRequest check;

@@ -49,8 +49,8 @@ signals:
 private:
     void takeAlarms();
     void takePositions(size_t most);
-    void takeUpgrades();
     void handle(AlarmInfo alarm);
+    void wake();
     void tick();
 
     LibInstance& library;
@@ -64,7 +64,7 @@ private:
 
     QTimer timer; ///< runs while something waits to be shown
     std::chrono::milliseconds lastBeat{0};
-    bool hurryEvents = false;
+    bool hurryEvents = false; ///< until nothing waits any more
     bool hurryPositions = false;
 
     BackgroundRequest subscription;

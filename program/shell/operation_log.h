@@ -76,7 +76,6 @@ class OperationLog
 {
 public:
     OperationLog();
-    ~OperationLog();
 
     /// Name of the operator, for the rows from now on.
     void setUser(const QString& name);

@@ -1,0 +1,65 @@
+#include "program/shell/map_choice.h"
+
+#include <algorithm>
+#include <thread>
+
+#include "support/base/time.h"
+
+using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
+
+void MapChoice::change(const MapOptions& options)
+{
+    if (options == current)
+        return;
+    current = options;
+    emit optionsChanged(current);
+}
+
+void MapChoice::setEdition(const EditionLanguageEntry* edition)
+{
+    maps = edition ? edition->maps : std::vector<MapServiceEntry>();
+    ApplyMapType(settings.SwitchMap);
+}
+
+void MapChoice::ApplyMapType(int mapType)
+{
+    const auto map = std::ranges::find(maps, mapType, &MapServiceEntry::mapType);
+    MapOptions options = current;
+    options.addressMode = settings.clientMode;
+    options.language = settings.languageIndex == 0 ? 1 : 2;
+    options.mapType = mapType;
+    options.addressService = map == maps.end() ? 0 : map->addressService;
+    options.workspace =
+        map == maps.end() || settings.clientMode == ClientMode::Locks ? QString() : map->workspace;
+    change(options);
+}
+
+void MapChoice::OnMapServerList(const std::vector<MAP_SERVER_INFO>& servers, const QString& centralServer)
+{
+    const auto useServer = [this](const QString& url) {
+        MapOptions options = current;
+        options.serverUrl = url;
+        change(options);
+    };
+    check.cancel();
+    const auto server = std::ranges::find(servers, centralServer, &MAP_SERVER_INFO::CMUIP);
+    if (server == servers.end()) {
+        useServer({});
+        return;
+    }
+
+    emit areaChosen(*server);
+    check.start(
+        [verify = verify, host = server->MapIP, port = server->MapPort] {
+            constexpr int tries = 5, timeoutMs = 5000;
+            for (int i = 0; i < tries; ++i) {
+                if (i > 0)
+                    std::this_thread::sleep_for(Clock::nap(1s));
+                if (verify(host, port, timeoutMs))
+                    return u"http://%1:%2/Hallowel.exe"_s.arg(host).arg(port);
+            }
+            return QString();
+        },
+        useServer);
+}
