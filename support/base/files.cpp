@@ -22,10 +22,10 @@ bool writeFile(const QString& path, const QByteArray& content, QString* error)
 std::optional<QByteArray> readFile(const QString& path, qint64 limit)
 {
     QFile file(path);
-    if (!file.open(QIODevice::ReadOnly))
+    if (!file.open(QIODevice::ReadOnly) || file.size() > limit)
         return std::nullopt;
-    QByteArray content = file.read(limit + 1);
-    if (content.size() > limit || file.error() != QFileDevice::NoError)
+    QByteArray content = file.readAll();
+    if (file.error() != QFileDevice::NoError)
         return std::nullopt;
     return content;
 }
