@@ -4,6 +4,8 @@
 #   Every tst_*.cpp of this folder as a test program of its own.
 # dunmarrow_fuzz(NAME [LINK target...])
 #   fuzz_NAME.cpp, whose seeds (seeds/NAME/*) run as an ordinary test, whole, cut and altered.
+# dunmarrow_symbols(TARGET FOLDER description... [DEPENDS picture...])
+#   A symbol library of the map, made in a folder from readable descriptions (see platform/render/tools/symbolc.cpp).
 
 # Headers that nearly every source reads are compiled once: one set for libraries without a window, one for those with.
 function(dunmarrow_precompile target)
@@ -59,4 +61,19 @@ function(dunmarrow_fuzz name)
     add_executable(fuzz_${name} fuzz_${name}.cpp ${PROJECT_SOURCE_DIR}/tests/testing/replay_seeds.cpp)
     target_link_libraries(fuzz_${name} PRIVATE ${ARG_LINK})
     dunmarrow_add_test(fuzz_${name} fuzz_${name})
+endfunction()
+
+function(dunmarrow_symbols target folder)
+    cmake_parse_arguments(PARSE_ARGV 2 ARG "" "" "DEPENDS")
+    set(commands)
+    foreach(description ${ARG_UNPARSED_ARGUMENTS})
+        get_filename_component(source ${description} ABSOLUTE)
+        list(APPEND commands COMMAND symbolc ${source} ${folder})
+    endforeach()
+    add_custom_command(OUTPUT ${target}.stamp
+        COMMAND ${CMAKE_COMMAND} -E rm -rf ${folder}
+        ${commands}
+        COMMAND ${CMAKE_COMMAND} -E touch ${target}.stamp
+        DEPENDS symbolc ${ARG_UNPARSED_ARGUMENTS} ${ARG_DEPENDS})
+    add_custom_target(${target} ALL DEPENDS ${target}.stamp)
 endfunction()
