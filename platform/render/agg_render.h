@@ -86,7 +86,7 @@ public:
     void SetFontSize(int points) override;
     void SetFontHeight(int pixels) override { font.height = pixels; }
     QRectF CalcText(QStringView text, const TextInfo_st& info) override;
-    QRectF CalcText(QStringView text, double lineHeight) override;
+    QRectF CalcText(double lineHeight, QStringView text) override;
     void DrawTextW(QRgb color, double x, double y, QStringView text, const TextInfo_st& info) override;
     QRectF DrawTextW(QRgb color, const QRectF& box, double lineHeight, QStringView text, int limit) override;
     void DrawTextBkg(const RPen& pen, double x, double y, QStringView text, int margin,

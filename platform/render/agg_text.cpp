@@ -77,13 +77,18 @@ template <typename Target, typename Color>
 void CAggRender::drawGlyph(Target& target, const Color& color, const Glyph& glyph, const RMatrix& shape,
                            QPointF at)
 {
+    const agg::rect_i& box = glyph.bounds;
+    const double reach = std::max({std::abs(box.x1), std::abs(box.y1), std::abs(box.x2), std::abs(box.y2)}) *
+                         (std::abs(shape.sx) + std::abs(shape.shx) + std::abs(shape.shy) + std::abs(shape.sy));
+    if (!(std::abs(at.x()) < target.width() + reach && std::abs(at.y()) < target.height() + reach))
+        return; // nowhere near
     if (shape.is_identity()) {
         Glyph::Coverage coverage = glyph.coverageAt(at.x(), at.y());
         Glyph::Coverage::embedded_scanline line;
         agg::render_scanlines_aa_solid(coverage, line, target, color);
         return;
     }
-    Glyph::Outline outline = glyph.outlineAt(0, 0);
+    Glyph::Outline outline = glyph.outlineAtOrigin();
     agg::conv_curve curves(outline);
     const RMatrix place = shape * rmatrix_translation(at.x(), at.y());
     agg::conv_transform placed(curves, place);
@@ -109,7 +114,7 @@ QRectF CAggRender::CalcText(QStringView text, const TextInfo_st& info)
 {
     if (mode == RenderMode::Overlay) {
         const double height = selectFont().ascent() + fonts->descent();
-        return {0, -height, CalcText(text, height).width(), height};
+        return {0, -height, CalcText(height, text).width(), height};
     }
     return boundsOf(text, info, slanted(info)).adjusted(0, -1, 0, 1);
 }
@@ -143,7 +148,7 @@ QRectF CAggRender::runLines(const QRectF& box, double lineHeight, QStringView te
     return {box.x(), box.y(), right - box.x(), at.y() - box.y()};
 }
 
-QRectF CAggRender::CalcText(QStringView text, double lineHeight)
+QRectF CAggRender::CalcText(double lineHeight, QStringView text)
 {
     const double anyWidth = std::numeric_limits<double>::max();
     return runLines({0, 0, anyWidth, 0}, lineHeight, text, -1, [](const Glyph&, QPointF) {});

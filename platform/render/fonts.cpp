@@ -79,7 +79,7 @@ double signedArea(Source& source)
 /// Makes strokes wider by a part of the font's height.
 std::vector<agg::int8u> thicken(const Glyph& glyph, int height)
 {
-    Glyph::Outline outline = glyph.outlineAt(0, 0);
+    Glyph::Outline outline = glyph.outlineAtOrigin();
     agg::conv_curve curves(outline);
     const double more = height / 24.0;
     agg::conv_contour contour(curves);
@@ -104,7 +104,7 @@ std::vector<agg::int8u> thicken(const Glyph& glyph, int height)
 
 std::vector<agg::int8u> rasterize(const Glyph& glyph)
 {
-    Glyph::Outline outline = glyph.outlineAt(0, 0);
+    Glyph::Outline outline = glyph.outlineAtOrigin();
     agg::conv_curve curves(outline);
     agg::rasterizer_scanline_aa<> rasterizer;
     rasterizer.add_path(curves);

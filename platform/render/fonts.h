@@ -21,11 +21,13 @@ struct Glyph
     std::vector<agg::int8u> outline;
     std::vector<agg::int8u> coverage; ///< of the upright character; empty for a space
 
-    Outline outlineAt(double x, double y) const { return {outline.data(), unsigned(outline.size()), x, y}; }
-    Coverage coverageAt(double x, double y) const
+    Outline outlineAtOrigin() const
     {
-        return {coverage.data(), unsigned(coverage.size()), x, y};
+        Outline source; // whose constructor with values forgets the scale
+        source.init(outline.data(), unsigned(outline.size()), 0, 0);
+        return source;
     }
+    Coverage coverageAt(double x, double y) const { return {coverage.data(), unsigned(coverage.size()), x, y}; }
 };
 
 /// The characters of one font file.

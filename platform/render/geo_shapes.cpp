@@ -64,8 +64,10 @@ RPen& CGeoRender::plainPen()
 {
     RPen& pen = render->GetPen();
     pen = RPen(frontColor, float(sized(lineWidth)));
-    if (lineType.style->id == dashedType)
+    if (lineType.style->id == dashedType) {
         pen.SetDashPattern({4, 2});
+        pen.SetLineCap(LineCap::Butt); // round ones would close the gaps
+    }
     return pen;
 }
 

@@ -103,7 +103,7 @@ float CGeoRender::GetCurPointSize() const
     const CGeoPointType* type = pointType.style.get();
     if (!type || type->id < firstFileId || type->size == 0)
         return float(pointWidth);
-    return float(CRenderManager::m_RenderContex.PixelsX(int(type->size * type->enlargement) * 0.1));
+    return float(CRenderManager::m_RenderContex.PixelsX(type->size * type->enlargement * 0.1));
 }
 
 void CGeoRender::UpdatePointSize(double factor)
@@ -246,7 +246,10 @@ void CGeoRender::DrawString(double x, double y, QStringView text, const TextInfo
     const CLabelStyle& style = *labelStyle.style;
     const QRgb color = qAlpha(style.penColor) ? style.penColor : labelFrontColor;
     const QRgb ground = qAlpha(style.brushColor) ? style.brushColor : labelBackColor;
-    const int size = style.decorationSize, limit = style.widthLimit;
+    const double zoom =
+        CRenderManager::m_RenderContex.dpiX / 96.0; // what styles give in pixels is for 96 DPI
+    const int size = qRound(style.decorationSize * zoom);
+    const double limit = style.widthLimit * zoom;
     TextInfo_st layout = info;
     layout.slant = style.slant ? style.slant : font.slant;
     render->GetPen().SetColor(color);
@@ -274,12 +277,12 @@ void CGeoRender::DrawString(double x, double y, QStringView text, const TextInfo
         if (!shape)
             break;
         const QRectF box = render->CalcText(text, layout);
-        const bool tooWide = limit && box.width() > limit;
+        const bool tooWide = limit > 0 && box.width() > limit;
         render->PutAffine();
         if (tooWide && style.decoration == CLabelStyle::StretchedShape)
             render->Scale(box.width() / limit, 1);
         const QPointF middle = layout.align == AlignCenter ? QPointF() : box.center();
-        render->Translation(middle.x() + style.shapeX, middle.y() + style.shapeY);
+        render->Translation(middle.x() + style.shapeX * zoom, middle.y() + style.shapeY * zoom);
         render->Rotate(layout.angle);
         render->Translation(x, y);
         DrawShape(*shape);

@@ -143,7 +143,7 @@ public:
     /// count.
     virtual QRectF CalcText(QStringView text, const TextInfo_st& info) = 0;
     /// The size of text of several lines.
-    virtual QRectF CalcText(QStringView text, double lineHeight) = 0;
+    virtual QRectF CalcText(double lineHeight, QStringView text) = 0;
     virtual void DrawTextW(QRgb color, double x, double y, QStringView text, const TextInfo_st& info) = 0;
     /// Wraps the text in the width of the box and returns the box used. A limit that is not negative ends the
     /// text after that many characters.

@@ -6,15 +6,21 @@
 
 namespace {
 
-constexpr qsizetype textFieldSize = 64;   ///< bytes of UTF-16
+constexpr int textFieldSize = 64;         ///< bytes of UTF-16
 constexpr uint32_t maxPatternSize = 2048; ///< pixels
 
+/// A text field, up to its first zero.
 QString readText(ByteReader& reader)
 {
-    const QByteArrayView field = reader.take(textFieldSize);
-    QString text(field.size() / 2, Qt::Uninitialized);
-    std::memcpy(text.data(), field.data(), size_t(field.size()));
-    return text.left(text.indexOf(QChar(0))); // all of it without an end
+    QString text;
+    bool ended = false;
+    for (int i = 0; i < textFieldSize / 2; ++i) {
+        const QChar character(reader.read<char16_t>());
+        ended = ended || character.isNull();
+        if (!ended)
+            text += character;
+    }
+    return text;
 }
 
 /// A length or a factor, kept within what can be drawn.

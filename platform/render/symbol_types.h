@@ -210,9 +210,10 @@ struct CLabelStyle
     QRgb penColor = 0;
     QRgb brushColor = 0;
     uint8_t decoration = Plain;
+    // Pixels at 96 DPI
     uint8_t decorationSize = 1;
     uint32_t shape = 0;
-    int32_t shapeX = 0; ///< pixels
+    int32_t shapeX = 0;
     int32_t shapeY = 0;
-    uint8_t widthLimit = 0; ///< pixels; the corner radius of boxes
+    uint8_t widthLimit = 0; ///< the corner radius of boxes
 };

@@ -10,7 +10,6 @@
 
 class QPainter;
 class View;
-class VxPlayer;
 
 /// Where a player's pictures appear (VxPlaySetPlayWnd). The widget that shows them owns one and
 ///
@@ -43,6 +42,5 @@ signals:
 
 private:
     friend class VxPlayer;
-    std::shared_ptr<View> view;     ///< shared with the player
-    std::weak_ptr<VxPlayer> player; ///< nothing without one
+    std::shared_ptr<View> view; ///< shared with the player, when there is one
 };

@@ -11,7 +11,7 @@ const qsizetype longestFontName = 31;
 
 /// The fields of a style, one call for each flag, from the lowest bit up.
 template <typename Pass>
-void passFields(const SYMBOL_STYLE&, const Pass& pass)
+void passFields(Pass& pass, const SYMBOL_STYLE&)
 {
     pass(&SYMBOL_STYLE::LineStyle);
     pass(&SYMBOL_STYLE::FillStyle);
@@ -27,7 +27,7 @@ void passFields(const SYMBOL_STYLE&, const Pass& pass)
 }
 
 template <typename Pass>
-void passFields(const LABEL_INFO&, const Pass& pass)
+void passFields(Pass& pass, const LABEL_INFO&)
 {
     pass(&LABEL_INFO::FontName);
     pass(&LABEL_INFO::FontSize);
@@ -50,93 +50,110 @@ void passFields(const LABEL_INFO&, const Pass& pass)
     pass(&LABEL_INFO::LabelSeparator);
 }
 
-template <typename Value>
-bool differ(const Value& a, const Value& b)
-{
-    return a != b;
-}
-
-bool differ(const QString& a, const QString& b)
-{
-    return a.compare(b, Qt::CaseInsensitive) != 0;
-}
-
-template <typename Value>
-void writeField(ByteWriter& writer, const Value& value)
-{
-    writer.write(value);
-}
-
-void writeField(ByteWriter& writer, const QString& text)
-{
-    for (const QChar character : text.left(longestFontName))
-        writer.write(character.unicode());
-    writer.write(char16_t(0));
-}
-
 template <typename Style>
-void writeStyle(ByteWriter& writer, const Style& style)
+class StyleWriter
 {
-    const Style usual;
-    uint32_t flag = 1, flags = 0;
-    ByteWriter fields;
-    passFields(style, [&](auto... field) {
+public:
+    StyleWriter(const Style& style, ByteWriter& writer) : style(style)
+    {
+        passFields(*this, style);
+        writer.write(flags);
+        writer.write(fields.bytes());
+    }
+
+    template <typename... Value>
+    void operator()(Value Style::*... field)
+    {
         if ((differ(style.*field, usual.*field) || ...)) {
             flags |= flag;
-            (writeField(fields, style.*field), ...);
+            (write(style.*field), ...);
         }
         flag <<= 1;
-    });
-    writer.write(flags);
-    writer.write(fields.bytes());
-}
+    }
 
-// A field that is cut off, or no number, keeps the value it has.
+private:
+    template <typename Value>
+    static bool differ(const Value& a, const Value& b)
+    {
+        return a != b;
+    }
+    static bool differ(const QString& a, const QString& b) { return a.compare(b, Qt::CaseInsensitive) != 0; }
 
-template <typename Value>
-void readField(ByteReader& reader, Value& value)
-{
-    const Value stored = reader.read<Value>();
-    if (reader.ok() && std::isfinite(double(stored)))
-        value = stored;
-}
+    template <typename Value>
+    void write(const Value& value)
+    {
+        fields.write(value);
+    }
+    void write(const QString& text)
+    {
+        for (const QChar character : text.left(longestFontName))
+            fields.write(character.unicode());
+        fields.write(char16_t(0));
+    }
 
-void readField(ByteReader& reader, bool& value)
-{
-    const auto stored = reader.read<uint8_t>();
-    if (reader.ok())
-        value = stored != 0;
-}
-
-void readField(ByteReader& reader, QString& text)
-{
-    QString stored;
-    while (const auto character = reader.read<char16_t>())
-        stored += QChar(character);
-    if (reader.ok())
-        text = stored.left(longestFontName);
-}
-
-template <typename Style>
-void readStyle(ByteReader& reader, Style& style)
-{
-    const auto flags = reader.read<uint32_t>();
+    const Style& style;
+    const Style usual;
     uint32_t flag = 1;
-    passFields(style, [&](auto... field) {
+    uint32_t flags = 0;
+    ByteWriter fields;
+};
+
+/// Fields that are cut off, or no numbers, keep the value they have.
+template <typename Style>
+class StyleReader
+{
+public:
+    StyleReader(Style& style, ByteReader& reader)
+        : style(style), reader(reader), flags(reader.read<uint32_t>())
+    {
+        passFields(*this, style);
+    }
+
+    template <typename... Value>
+    void operator()(Value Style::*... field)
+    {
         if (flags & flag)
-            (readField(reader, style.*field), ...);
+            (read(style.*field), ...);
         flag <<= 1;
-    });
-}
+    }
+
+private:
+    template <typename Value>
+    void read(Value& value)
+    {
+        const Value stored = reader.read<Value>();
+        if (reader.ok() && std::isfinite(double(stored)))
+            value = stored;
+    }
+    void read(bool& value)
+    {
+        const auto stored = reader.read<uint8_t>();
+        if (reader.ok())
+            value = stored != 0;
+    }
+    void read(QString& text)
+    {
+        QString stored;
+        while (const auto character = reader.read<char16_t>())
+            stored += QChar(character);
+        if (reader.ok())
+            text = stored.left(longestFontName);
+    }
+
+    Style& style;
+    ByteReader& reader;
+    const uint32_t flags;
+    uint32_t flag = 1;
+};
 } // namespace
 
 QByteArray CFeature::GetExternData() const
 {
     ByteWriter writer;
     writeAnchor(writer);
-    writeStyle(writer, symbolStyle);
+    StyleWriter<SYMBOL_STYLE>(symbolStyle, writer);
     if (symbolStyle.LabelStyle != -1)
-        writeStyle(writer, labelInfo);
+        StyleWriter<LABEL_INFO>(labelInfo, writer);
     return writer.bytes();
 }
 
@@ -146,9 +163,9 @@ bool CFeature::SetExternData(QByteArrayView data)
     readAnchor(reader);
     if (!reader.ok())
         return false;
-    readStyle(reader, symbolStyle);
+    StyleReader<SYMBOL_STYLE>(symbolStyle, reader);
     if (symbolStyle.LabelStyle != -1)
-        readStyle(reader, labelInfo);
+        StyleReader<LABEL_INFO>(labelInfo, reader);
     return true;
 }
 
