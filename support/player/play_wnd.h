@@ -10,6 +10,7 @@
 
 class QPainter;
 class View;
+class VxPlayer;
 
 /// Where a player's pictures appear (VxPlaySetPlayWnd). The widget that shows them owns one and
 ///
@@ -42,5 +43,6 @@ signals:
 
 private:
     friend class VxPlayer;
-    std::shared_ptr<View> view; ///< shared with the player, when there is one
+    std::shared_ptr<View> view;     ///< shared with the player
+    std::weak_ptr<VxPlayer> player; ///< nothing without one
 };

@@ -70,7 +70,7 @@ VXPLAY_EXPORT void VxPlayAdjustViewArea(const VxPlayHandle& player, QMargins mar
 
 /// Size of the camera's picture; empty before the first one.
 VXPLAY_EXPORT QSize VxPlayGetPlayPicSize(const VxPlayHandle& player);
-/// When the shown picture was taken: microseconds since 1970, 0 before the first one.
+/// When the shown picture was taken: microseconds since 1970, 0 while none is.
 VXPLAY_EXPORT qint64 VxPlayGetCurPlayedTime(const VxPlayHandle& player);
 
 /// Writes the current picture in the camera's full size as a bitmap file. May take a moment when the player's

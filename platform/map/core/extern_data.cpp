@@ -11,7 +11,7 @@ const qsizetype longestFontName = 31;
 
 /// The fields of a style, one call for each flag, from the lowest bit up.
 template <typename Pass>
-void passFields(Pass& pass, const SYMBOL_STYLE&)
+void passFields(const SYMBOL_STYLE&, const Pass& pass)
 {
     pass(&SYMBOL_STYLE::LineStyle);
     pass(&SYMBOL_STYLE::FillStyle);
@@ -27,7 +27,7 @@ void passFields(Pass& pass, const SYMBOL_STYLE&)
 }
 
 template <typename Pass>
-void passFields(Pass& pass, const LABEL_INFO&)
+void passFields(const LABEL_INFO&, const Pass& pass)
 {
     pass(&LABEL_INFO::FontName);
     pass(&LABEL_INFO::FontSize);
@@ -50,110 +50,93 @@ void passFields(Pass& pass, const LABEL_INFO&)
     pass(&LABEL_INFO::LabelSeparator);
 }
 
-template <typename Style>
-class StyleWriter
+template <typename Value>
+bool differ(const Value& a, const Value& b)
 {
-public:
-    StyleWriter(const Style& style, ByteWriter& writer) : style(style)
-    {
-        passFields(*this, style);
-        writer.write(flags);
-        writer.write(fields.bytes());
-    }
+    return a != b;
+}
 
-    template <typename... Value>
-    void operator()(Value Style::*... field)
-    {
+bool differ(const QString& a, const QString& b)
+{
+    return a.compare(b, Qt::CaseInsensitive) != 0;
+}
+
+template <typename Value>
+void writeField(ByteWriter& writer, const Value& value)
+{
+    writer.write(value);
+}
+
+void writeField(ByteWriter& writer, const QString& text)
+{
+    for (const QChar character : text.left(longestFontName))
+        writer.write(character.unicode());
+    writer.write(char16_t(0));
+}
+
+template <typename Style>
+void writeStyle(ByteWriter& writer, const Style& style)
+{
+    const Style usual;
+    uint32_t flag = 1, flags = 0;
+    ByteWriter fields;
+    passFields(style, [&](auto... field) {
         if ((differ(style.*field, usual.*field) || ...)) {
             flags |= flag;
-            (write(style.*field), ...);
+            (writeField(fields, style.*field), ...);
         }
         flag <<= 1;
-    }
+    });
+    writer.write(flags);
+    writer.write(fields.bytes());
+}
 
-private:
-    template <typename Value>
-    static bool differ(const Value& a, const Value& b)
-    {
-        return a != b;
-    }
-    static bool differ(const QString& a, const QString& b) { return a.compare(b, Qt::CaseInsensitive) != 0; }
+// A field that is cut off, or no number, keeps the value it has.
 
-    template <typename Value>
-    void write(const Value& value)
-    {
-        fields.write(value);
-    }
-    void write(const QString& text)
-    {
-        for (const QChar character : text.left(longestFontName))
-            fields.write(character.unicode());
-        fields.write(char16_t(0));
-    }
-
-    const Style& style;
-    const Style usual;
-    uint32_t flag = 1;
-    uint32_t flags = 0;
-    ByteWriter fields;
-};
-
-/// Fields that are cut off, or no numbers, keep the value they have.
-template <typename Style>
-class StyleReader
+template <typename Value>
+void readField(ByteReader& reader, Value& value)
 {
-public:
-    StyleReader(Style& style, ByteReader& reader)
-        : style(style), reader(reader), flags(reader.read<uint32_t>())
-    {
-        passFields(*this, style);
-    }
+    const Value stored = reader.read<Value>();
+    if (reader.ok() && std::isfinite(double(stored)))
+        value = stored;
+}
 
-    template <typename... Value>
-    void operator()(Value Style::*... field)
-    {
-        if (flags & flag)
-            (read(style.*field), ...);
-        flag <<= 1;
-    }
+void readField(ByteReader& reader, bool& value)
+{
+    const auto stored = reader.read<uint8_t>();
+    if (reader.ok())
+        value = stored != 0;
+}
 
-private:
-    template <typename Value>
-    void read(Value& value)
-    {
-        const Value stored = reader.read<Value>();
-        if (reader.ok() && std::isfinite(double(stored)))
-            value = stored;
-    }
-    void read(bool& value)
-    {
-        const auto stored = reader.read<uint8_t>();
-        if (reader.ok())
-            value = stored != 0;
-    }
-    void read(QString& text)
-    {
-        QString stored;
-        while (const auto character = reader.read<char16_t>())
-            stored += QChar(character);
-        if (reader.ok())
-            text = stored.left(longestFontName);
-    }
+void readField(ByteReader& reader, QString& text)
+{
+    QString stored;
+    while (const auto character = reader.read<char16_t>())
+        stored += QChar(character);
+    if (reader.ok())
+        text = stored.left(longestFontName);
+}
 
-    Style& style;
-    ByteReader& reader;
-    const uint32_t flags;
+template <typename Style>
+void readStyle(ByteReader& reader, Style& style)
+{
+    const auto flags = reader.read<uint32_t>();
     uint32_t flag = 1;
-};
+    passFields(style, [&](auto... field) {
+        if (flags & flag)
+            (readField(reader, style.*field), ...);
+        flag <<= 1;
+    });
+}
 } // namespace
 
 QByteArray CFeature::GetExternData() const
 {
     ByteWriter writer;
     writeAnchor(writer);
-    StyleWriter<SYMBOL_STYLE>(symbolStyle, writer);
+    writeStyle(writer, symbolStyle);
     if (symbolStyle.LabelStyle != -1)
-        StyleWriter<LABEL_INFO>(labelInfo, writer);
+        writeStyle(writer, labelInfo);
     return writer.bytes();
 }
 
@@ -163,9 +146,9 @@ bool CFeature::SetExternData(QByteArrayView data)
     readAnchor(reader);
     if (!reader.ok())
         return false;
-    StyleReader<SYMBOL_STYLE>(symbolStyle, reader);
+    readStyle(reader, symbolStyle);
     if (symbolStyle.LabelStyle != -1)
-        StyleReader<LABEL_INFO>(labelInfo, reader);
+        readStyle(reader, labelInfo);
     return true;
 }
 

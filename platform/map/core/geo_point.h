@@ -15,6 +15,7 @@ public:
     std::optional<PointD> GetCenter() const override { return position; }
     bool IsPtIn(const PointD& point) const override { return point == position; }
     bool RectCross(const RectB& box) const override { return box.ptInRect(position); }
+    using CFeature::ClosestPoints;
     std::optional<Nearest> ClosestPoints(const PointD&) const override { return Nearest{position}; }
     void ForEachVertex(const std::function<void(const PointD&)>& visit) const override { visit(position); }
     std::optional<PointD> UpdatePoint(int index, const PointD& point) override;

@@ -31,6 +31,7 @@ public:
     std::optional<PointD> GetCenter() const override;
     bool IsPtIn(const PointD& point) const override;
     bool RectCross(const RectB& box) const override;
+    using CFeature::ClosestPoints;
     std::optional<Nearest> ClosestPoints(const PointD& point) const override;
     void ForEachVertex(const std::function<void(const PointD&)>& visit) const override;
     std::optional<PointD> UpdatePoint(int index, const PointD& point) override;

@@ -2,6 +2,8 @@
 
 #include <cmath>
 
+#include <QStringList>
+
 #include "platform/map/core/geo_collection.h"
 #include "platform/map/core/geo_point.h"
 #include "platform/map/core/geo_polygon.h"

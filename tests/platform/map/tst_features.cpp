@@ -32,6 +32,7 @@ private slots:
     void ringsStayClosed();
     void collectionsAreOneFeature();
     void externDataKeepsStyles();
+    void storedExternDataIsUnderstood();
     void clipping();
 };
 
@@ -204,6 +205,24 @@ void FeaturesTest::externDataKeepsStyles()
     read.symbolStyle = {};
     QVERIFY(!read.SetExternData(data.first(30 * 16 - 1)));
     QCOMPARE(read.symbolStyle, SYMBOL_STYLE());
+}
+
+void FeaturesTest::storedExternDataIsUnderstood()
+{
+    QFile file(u"seeds/extern_data/styles"_s); // every field differs from its default
+    QVERIFY(file.open(QIODevice::ReadOnly));
+    const QByteArray stored = file.readAll();
+    CGeoCollection feature;
+    feature.AddFeature(std::make_unique<CGeoPolygon>());
+    feature.AddFeature(std::make_unique<CGeoPolyLine>());
+    QVERIFY(feature.SetExternData(stored));
+    QCOMPARE(feature.GetSubFeature(0)->labelPos, PointD(1, 2));
+    const SYMBOL_STYLE symbol{2, 3, 4, 5, 6, 7, 45, 2.5F, 0xff112233, 0xff445566, 0x80ffffff, 3};
+    QCOMPARE(feature.symbolStyle, symbol);
+    const LABEL_INFO label{u"SimSun"_s, 12, 1,   2,  true, -3,   1.5F, true, false, true,
+                           8,           3,  700, 90, true, true, true, 50,   true};
+    QCOMPARE(feature.labelInfo, label);
+    QCOMPARE(feature.GetExternData().sliced(24), stored.sliced(24));
 }
 
 void FeaturesTest::clipping()

@@ -1,0 +1,157 @@
+#include "support/player/media_file.h"
+
+#include <cstdio>
+
+#include <QFile>
+
+extern "C" {
+#include <libavformat/avformat.h>
+}
+
+using namespace Qt::StringLiterals;
+
+namespace {
+constexpr int pictures = 0; // number of the stream in the file
+constexpr int sound = 1;
+constexpr int sampleRate = 8000;
+constexpr int silence = 0xD5; // in A-law
+constexpr qint64 longestGap = sampleRate / 10;
+
+/// A longer pause between frames, or a step back, is the camera's clock being set or the stream restarting.
+constexpr qint64 longestPause = 10'000'000;
+/// How long the file waits for the first sound.
+constexpr qint64 soundWait = 1'000'000;
+
+QByteArray partName(const QString& path)
+{
+    return QFile::encodeName(path + u".part"_s);
+}
+} // namespace
+
+MediaFile::MediaFile(const QString& path, VxPlayFileType type) : path(path), type(type)
+{
+    check(avformat_alloc_output_context2(&context, nullptr, type == VxPlayFileType::Avi ? "avi" : "h264",
+                                         nullptr));
+    if (context)
+        check(avio_open(&context->pb, "file:" + partName(path), AVIO_FLAG_WRITE));
+}
+
+MediaFile::~MediaFile()
+{
+    if (context)
+        avio_closep(&context->pb);
+    avformat_free_context(context);
+}
+
+void MediaFile::write(const Frame& frame)
+{
+    if (!problem.isEmpty() || (frame.isSound() && type != VxPlayFileType::Avi))
+        return;
+    if (begun)
+        return put(frame);
+    if (first.empty() && !frame.isKeyPicture())
+        return;
+    first.push_back(frame);
+    if (type != VxPlayFileType::Avi || frame.isSound() ||
+        frame.header.time - first.front().header.time > soundWait)
+        begin();
+}
+
+void MediaFile::finish()
+{
+    if (problem.isEmpty() && !begun && !first.empty())
+        begin();
+    if (!context || !context->pb)
+        return;
+    if (begun)
+        check(av_write_trailer(context));
+    check(avio_closep(&context->pb));
+
+    const QByteArray part = partName(path);
+    if (!begun) {
+        std::remove(part.constData());
+        check(AVERROR_INVALIDDATA);
+    } else if (std::rename(part.constData(), QFile::encodeName(path).constData()) != 0) {
+        check(AVERROR(errno));
+    }
+}
+
+void MediaFile::begin()
+{
+    const VxFrameHeader& header = first.front().header;
+    rate = header.rate >= 1 && header.rate <= 120 ? header.rate : 25;
+    lastTime = header.time;
+
+    AVStream* stream = avformat_new_stream(context, nullptr);
+    stream->time_base = {1, int(rate)};
+    stream->codecpar->codec_type = AVMEDIA_TYPE_VIDEO;
+    stream->codecpar->codec_id = AV_CODEC_ID_H264;
+    stream->codecpar->width = header.width;
+    stream->codecpar->height = header.height;
+    if (first.back().isSound()) {
+        stream = avformat_new_stream(context, nullptr);
+        stream->time_base = {1, sampleRate};
+        stream->codecpar->codec_type = AVMEDIA_TYPE_AUDIO;
+        stream->codecpar->codec_id = AV_CODEC_ID_PCM_ALAW;
+        stream->codecpar->sample_rate = sampleRate;
+        stream->codecpar->bits_per_coded_sample = 8;
+        stream->codecpar->block_align = 1;
+        stream->codecpar->bit_rate = sampleRate * 8;
+        av_channel_layout_default(&stream->codecpar->ch_layout, 1);
+    }
+    check(avformat_write_header(context, nullptr));
+    begun = problem.isEmpty();
+    for (const Frame& frame : std::exchange(first, {}))
+        put(frame);
+}
+
+void MediaFile::put(const Frame& frame)
+{
+    if (!problem.isEmpty() || (frame.isSound() && context->nb_streams == 1))
+        return;
+    const qint64 step = frame.header.time - std::exchange(lastTime, frame.header.time);
+    if (std::abs(step) <= longestPause)
+        elapsed += step;
+
+    if (frame.isPicture()) {
+        // Pictures have places of equal length; those that stay free repeat the one before.
+        nextPicture = std::max(nextPicture, (elapsed * rate + 500'000) / 1'000'000);
+        putPacket(*frame.payload, pictures, nextPicture++);
+    } else {
+        // Samples follow each other without a gap, so what is missing must be filled.
+        const qint64 missing = elapsed * sampleRate / 1'000'000 - nextSample;
+        if (missing > longestGap)
+            putSilence(missing);
+        putPacket(*frame.payload, sound, nextSample);
+        nextSample += frame.payload->size;
+    }
+}
+
+void MediaFile::putSilence(qint64 samples)
+{
+    AVPacket* packet = av_packet_alloc();
+    if (av_new_packet(packet, int(samples)) == 0) {
+        std::memset(packet->data, silence, size_t(samples));
+        putPacket(*packet, sound, nextSample);
+        nextSample += samples;
+    }
+    av_packet_free(&packet);
+}
+
+void MediaFile::putPacket(const AVPacket& data, int stream, qint64 place)
+{
+    AVPacket* packet = av_packet_clone(&data);
+    packet->stream_index = stream;
+    packet->pts = packet->dts = place;
+    check(av_write_frame(context, packet));
+    av_packet_free(&packet);
+}
+
+void MediaFile::check(int result)
+{
+    if (result >= 0 || !problem.isEmpty())
+        return;
+    char text[AV_ERROR_MAX_STRING_SIZE];
+    av_strerror(result, text, sizeof text);
+    problem = QString::fromLocal8Bit(text);
+}

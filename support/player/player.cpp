@@ -1,0 +1,339 @@
+#include "support/player/player.h"
+
+#include <QBuffer>
+
+#include "support/base/background.h"
+#include "support/base/files.h"
+#include "support/base/time.h"
+#include "support/player/play_wnd.h"
+
+VxPlayer::~VxPlayer()
+{
+    close();
+}
+
+void VxPlayer::close()
+{
+    {
+        std::lock_guard lock(mutex);
+        closed = true;
+    }
+    stop();
+    stopTalk();
+    closeSound();
+    stopRecord();
+    for (const auto& view : std::exchange(views, {})) {
+        view->texts.clear();
+        view->draw = nullptr;
+    }
+}
+
+void VxPlayer::input(QByteArrayView bytes)
+{
+    Frame frame = Frame::read(bytes);
+    if (!frame.payload)
+        return;
+    std::lock_guard lock(mutex);
+    if (closed)
+        return;
+    const milliseconds now = Clock::steady();
+    frame.due = cushion.due(frame.header.time, now);
+    if (recorder)
+        recorder->add(frame);
+    buffer.add(frame);
+    if (playing)
+        pool->wake(*this, frame.due);
+    else
+        buffer.advance(now);
+}
+
+void VxPlayer::start()
+{
+    {
+        std::lock_guard lock(mutex);
+        playing = !closed;
+    }
+    wake();
+}
+
+void VxPlayer::stop()
+{
+    {
+        std::lock_guard lock(mutex);
+        playing = false;
+    }
+    pool->remove(*this);
+    decoder.reset();
+    std::vector<std::shared_ptr<View>> emptied;
+    {
+        std::lock_guard lock(mutex);
+        paused = false;
+        buffer = {};
+        picture = {};
+        size = {};
+        emptied = views;
+    }
+    for (const auto& view : emptied)
+        view->clear();
+}
+
+void VxPlayer::setPaused(bool pause)
+{
+    {
+        std::lock_guard lock(mutex);
+        paused = pause;
+    }
+    wake();
+}
+
+void VxPlayer::setCushion(milliseconds length)
+{
+    std::lock_guard lock(mutex);
+    cushion.setLength(length);
+}
+
+void VxPlayer::addWindow(VxPlayWnd* window)
+{
+    if (const auto before = window->player.lock())
+        before->removeWindow(window);
+    {
+        std::lock_guard lock(mutex);
+        if (closed)
+            return;
+        views.push_back(window->view);
+    }
+    window->player = weak_from_this();
+    wake();
+}
+
+void VxPlayer::removeWindow(VxPlayWnd* window)
+{
+    {
+        std::lock_guard lock(mutex);
+        std::erase(views, window->view);
+    }
+    const auto before = std::exchange(window->view, std::make_shared<View>(window, window->view->geometry()));
+    before->forgetWindow();
+    window->player.reset();
+    window->view->tellWindow();
+}
+
+void VxPlayer::setKeepProportions(bool keep)
+{
+    {
+        std::lock_guard lock(mutex);
+        keepProportions = keep;
+    }
+    wake();
+}
+
+void VxPlayer::setViewArea(QMargins margins)
+{
+    {
+        std::lock_guard lock(mutex);
+        viewArea = margins;
+    }
+    wake();
+}
+
+void VxPlayer::wake()
+{
+    std::lock_guard lock(mutex);
+    if (playing)
+        pool->wake(*this, Clock::steady());
+}
+
+QSize VxPlayer::pictureSize() const
+{
+    std::lock_guard lock(mutex);
+    return size;
+}
+
+qint64 VxPlayer::pictureTime() const
+{
+    std::lock_guard lock(mutex);
+    return picture.time;
+}
+
+bool VxPlayer::capture(const QString& path) const
+{
+    std::shared_ptr<const AVFrame> content;
+    std::vector<Frame> frames;
+    {
+        std::lock_guard lock(mutex);
+        content = picture.content;
+        if (!content)
+            frames = buffer.current();
+    }
+    Decoder own(VxCodec::H264);
+    for (const Frame& frame : frames) {
+        if (const auto decoded = own.decode(frame))
+            content = decoded;
+    }
+    if (!content)
+        return false;
+    QBuffer file;
+    file.open(QIODevice::WriteOnly);
+    return Scaler().scale(*content, {}, {content->width, content->height}).save(&file, "BMP") &&
+           writeFile(path, file.data());
+}
+
+void VxPlayer::setText(int line, const VxPlayOsd& osd)
+{
+    if (views.empty())
+        return;
+    views.front()->texts.insert_or_assign(line, osd);
+    views.front()->tellWindow();
+}
+
+void VxPlayer::removeText(int line)
+{
+    if (!views.empty() && views.front()->texts.erase(line))
+        views.front()->tellWindow();
+}
+
+void VxPlayer::setDraw(VxPlayWnd* window, VxPlayDrawFun draw)
+{
+    window->view->draw = std::move(draw);
+    window->view->tellWindow();
+}
+
+void VxPlayer::openSound()
+{
+    auto opened = std::make_shared<SoundOutput>();
+    std::lock_guard lock(mutex);
+    if (!closed)
+        std::swap(sound, opened);
+}
+
+void VxPlayer::closeSound()
+{
+    std::shared_ptr<SoundOutput> ended;
+    std::lock_guard lock(mutex);
+    std::swap(sound, ended);
+}
+
+bool VxPlayer::startTalk(Microphone::Captured captured)
+{
+    start();
+    openSound();
+    auto opened = std::make_unique<Microphone>(std::move(captured));
+    if (!opened->isOpen())
+        return false;
+    std::lock_guard lock(mutex);
+    std::swap(microphone, opened);
+    return true;
+}
+
+void VxPlayer::stopTalk()
+{
+    std::unique_ptr<Microphone> ended;
+    std::lock_guard lock(mutex);
+    std::swap(microphone, ended);
+}
+
+bool VxPlayer::startRecord(const QString& path, VxPlayFileType type, const Recorder::Failed& failed)
+{
+    {
+        std::lock_guard lock(mutex);
+        recordType = type;
+        recordFailed = std::make_shared<Recorder::Failed>(failed);
+    }
+    return recordInto(path);
+}
+
+bool VxPlayer::switchRecord(const QString& path)
+{
+    {
+        std::lock_guard lock(mutex);
+        if (!recorder)
+            return false;
+    }
+    return recordInto(path);
+}
+
+bool VxPlayer::recordInto(const QString& path)
+{
+    const auto tell = [failed = std::weak_ptr(recordFailed)](const QString& error) {
+        callOnGuiThread([failed, error] {
+            if (const auto wanted = failed.lock(); wanted && *wanted)
+                (*wanted)(error);
+        });
+    };
+    auto next = std::make_unique<Recorder>(path, recordType, tell);
+    if (!next->isOpen())
+        return false;
+    {
+        std::lock_guard lock(mutex);
+        if (closed)
+            return false;
+        for (const Frame& frame : buffer.newest())
+            next->add(frame);
+        std::swap(recorder, next);
+    }
+    if (next)
+        next->finish();
+    return true;
+}
+
+bool VxPlayer::stopRecord()
+{
+    std::unique_ptr<Recorder> ended;
+    {
+        std::lock_guard lock(mutex);
+        std::swap(recorder, ended);
+    }
+    const bool complete = ended && ended->finish();
+    recordFailed.reset();
+    return complete;
+}
+
+std::optional<VxPlayer::milliseconds> VxPlayer::run()
+{
+    std::unique_lock lock(mutex);
+    const milliseconds now = Clock::steady();
+    const std::vector<Frame> heard = buffer.advance(now);
+    const auto loudspeaker = paused ? nullptr : sound;
+    const auto targets = views;
+    const bool shown =
+        std::any_of(views.begin(), views.end(), [](const auto& view) { return view->isShown(); });
+    FrameBuffer::Taken next;
+    if (shown && !paused)
+        next = buffer.take(!decoder);
+    else if (!paused)
+        picture = {};
+    Picture latest = picture;
+    const std::optional<milliseconds> again = next.next ? next.next : buffer.nextDue();
+    const QMargins area = viewArea;
+    const bool keep = keepProportions;
+    lock.unlock();
+
+    for (const Frame& frame : heard) {
+        if (loudspeaker)
+            loudspeaker->play(frame);
+    }
+    if (!shown) {
+        decoder.reset(); // gives its memory back; the buffer has what a new one needs
+        return again;
+    }
+    if (next.picture) {
+        if (next.restart)
+            decoder.emplace(VxCodec::H264);
+        if (auto content = decoder->decode(*next.picture)) {
+            latest = {std::move(content), next.picture->header.time};
+            lock.lock();
+            picture = latest;
+            size = {latest.content->width, latest.content->height};
+            lock.unlock();
+        }
+        // With the next one due already, only now and then a picture is worth showing.
+        if (next.next && now - lastShown < milliseconds(100))
+            return again;
+    }
+    lastShown = now;
+    for (const auto& view : targets) {
+        if (latest.content && view->isShown())
+            view->show(latest.content, view == targets.front() ? area : QMargins(), keep);
+    }
+    return again;
+}
