@@ -3,7 +3,8 @@
 #include <QCoreApplication>
 #include <QThreadPool>
 
-void runInBackground(std::function<void()> work)
+namespace {
+QThreadPool& backgroundPool()
 {
     // Never destroyed: a request still waiting for a server at the end of the program ends with the process.
     static QThreadPool& pool = *[] {
@@ -11,7 +12,18 @@ void runInBackground(std::function<void()> work)
         made->setMaxThreadCount(32);
         return made;
     }();
-    pool.start(std::move(work));
+    return pool;
+}
+} // namespace
+
+void runInBackground(std::function<void()> work)
+{
+    backgroundPool().start(std::move(work));
+}
+
+bool waitForBackground(std::chrono::milliseconds longest)
+{
+    return backgroundPool().waitForDone(int(longest.count()));
 }
 
 void callOnGuiThread(std::function<void()> call)

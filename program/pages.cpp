@@ -1,0 +1,11 @@
+#include "program/pages.h"
+
+#include "program/shell/child_view.h"
+#include "program/shell/page_to_come.h"
+
+void addPages(CChildView& view, CDunmarrowApp&)
+{
+    view.addPage(CPage::Live, new PageToCome(47));
+    view.addPage(CPage::RecordPlayback, new PageToCome(58));
+    view.addPage(CPage::PicturePlayback, new PageToCome(59));
+}

@@ -1,0 +1,23 @@
+#include "program/shell/child_view.h"
+
+void CChildView::addPage(int number, CPage* page)
+{
+    pages[number] = page;
+    addWidget(page);
+    connect(page, &CPage::toggleFullScreen, this, &CChildView::toggleFullScreen);
+}
+
+void CChildView::ShowPage(int number)
+{
+    CPage* chosen = pages.at(number);
+    for (const auto& [other, page] : pages)
+        page->OnShowPage(page == chosen);
+    setCurrentWidget(chosen);
+    emit pageShown(number);
+}
+
+void CChildView::ClosePages()
+{
+    for (const auto& [number, page] : pages)
+        page->ClosePage();
+}

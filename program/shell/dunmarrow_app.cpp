@@ -1,0 +1,109 @@
+#include "program/shell/dunmarrow_app.h"
+
+#include <QTcpSocket>
+
+#include "langstrings/language.h"
+#include "program/controls/cu_dialog.h"
+#include "program/controls/texts.h"
+
+using namespace std::chrono_literals;
+using namespace Qt::StringLiterals;
+
+namespace {
+/// The language of the client that has only one.
+constexpr int singleLanguage = 1;
+
+bool answersAt(const QString& host, int port, int timeoutMs)
+{
+    QTcpSocket socket;
+    socket.connectToHost(host, quint16(port));
+    return socket.waitForConnected(timeoutMs);
+}
+} // namespace
+
+CDunmarrowApp::CDunmarrowApp()
+    : library(*InitilLibInstance().release()),
+      settings(ReadSysConfig()),
+      deviceTree(library, devices),
+      fleet(devices, settings,
+            {.address = [](double, double) { return QString(); }, // the map page will know
+             .remark = [&library = library](const VideoRequest& vehicle) -> std::optional<QString> {
+                 const auto remark = QueryGuidRemark(library, vehicle);
+                 return remark ? std::optional(*remark) : std::nullopt;
+             }}),
+      linkage(devices, settings, log),
+      events(devices, settings),
+      intake(library, fleet, linkage, events),
+      map(settings, answersAt),
+      initialQuery(*this),
+      editions(ReadFactoryConfig())
+{
+    SetCmdTimeOut(library, 10s);
+    linkage.setProjects(ReadAlarmSet());
+    fleet.setRemarkKeys(RemarkKeys::of(editions));
+    LoadLanguage(settings.languageIndex);
+}
+
+CDunmarrowApp::~CDunmarrowApp()
+{
+    initialQuery.stop();
+    CancelWaitting(library);
+    RequestLogout(library);
+    // Whoever still waits for a name server then keeps the library, and ends with the process.
+    if (waitForBackground(1s))
+        delete &library;
+}
+
+std::vector<EditionLanguageEntry> CDunmarrowApp::languages() const
+{
+    std::vector<EditionLanguageEntry> offered;
+    const bool isSingle = settings.clientMode == ClientMode::SingleMap;
+    for (int index = isSingle ? singleLanguage : 0;; ++index) {
+        const EditionLanguageEntry* entry = FindEdition(editions, settings.clientMode, index);
+        if (!entry)
+            break;
+        offered.push_back(*entry);
+        if (isSingle)
+            break;
+    }
+    return offered;
+}
+
+void CDunmarrowApp::LoadLanguage(int languageIndex)
+{
+    const std::vector<EditionLanguageEntry> offered = languages();
+    if (offered.empty()) {
+        qWarning("There is no language for client mode %d", settings.clientMode);
+        return;
+    }
+    const auto chosen =
+        std::ranges::find(offered, languageIndex + 1, [](const auto& entry) { return entry.sequence; });
+    current = chosen == offered.end() ? offered.front() : *chosen;
+    settings.languageIndex = current.sequence - 1;
+    if (!setLanguageFile(current.languageXML))
+        qWarning("The language file %s cannot be read", qPrintable(current.languageXML));
+    map.setEdition(&current);
+    sendToAllWindows(ReloadTextsMessage);
+}
+
+void CDunmarrowApp::SignOut()
+{
+    initialQuery.stop();
+    intake.reset();
+    CancelWaitting(library);
+    logout.start(
+        [&library = library] {
+            RequestLogout(library);
+            return true;
+        },
+        [this](bool) {
+            intake.reset(); // what came until the end
+            deviceTree.clear();
+            stations.RemoveAll();
+            specialities = {};
+            login = {};
+            log.setUser({});
+            sendToAllWindows(ResetContentMessage);
+            emit signedOut();
+        });
+}

@@ -1,0 +1,79 @@
+#pragma once
+
+#include "netclient/services/servers.h"
+#include "program/shell/alarm_linkage.h"
+#include "program/shell/device_tree.h"
+#include "program/shell/editions.h"
+#include "program/shell/event_dispatcher.h"
+#include "program/shell/fleet_state.h"
+#include "program/shell/initial_query.h"
+#include "program/shell/map_choice.h"
+#include "program/shell/notification_intake.h"
+#include "program/shell/operation_log.h"
+#include "program/shell/station_list.h"
+#include "program/shell/sys_config.h"
+
+/// Who is signed in, and where.
+struct LoginRecord
+{
+    QString server; ///< dotted address of the central server
+    quint16 port = 0;
+    QString user;
+    int userRight = 0; ///< 1 administrator, 2 operator, 3 guest; 0 when the platform did not tell
+    QString DomainID;
+    quint16 FtpPort = 21;
+};
+
+/// The state and the services that the windows share: every window gets it. It has no window itself and lives
+/// on the GUI thread.
+class CDunmarrowApp : public QObject
+{
+    Q_OBJECT
+
+public:
+    /// Reads the settings and loads the interface language.
+    CDunmarrowApp();
+    /// Ends everything within two seconds, whatever the platform does.
+    ~CDunmarrowApp() override;
+
+    // Each uses those above it.
+    LibInstance& library;
+    SysConfig settings;
+    LoginRecord login;
+    OperationLog log;
+
+    CManageList devices;
+    DeviceTree deviceTree;
+    CManageStationList stations;
+    std::vector<MediaServer> distributionServers;
+    std::vector<MediaServer> storageServers;
+    SpecialityList specialities;
+
+    FleetState fleet;       ///< tells where the vehicles are
+    AlarmLinkage linkage;   ///< tells what blinks and what is to be recorded
+    EventDispatcher events; ///< tells of alarms, states and the connection
+    NotificationIntake intake;
+    MapChoice map;
+    InitialQuery initialQuery;
+
+    /// The languages that this edition of the client offers.
+    std::vector<EditionLanguageEntry> languages() const;
+    /// The edition in the language chosen.
+    const EditionLanguageEntry& edition() const { return current; }
+    /// Chooses a language by its index (as SysConfig::languageIndex); every window labels itself anew.
+    void LoadLanguage(int languageIndex);
+
+    /// Back to the login window, which tells the reason when it was not the operator's wish.
+    void SwitchUser(const QString& reason = {}) { emit userSwitched(reason); }
+    /// Ends the session and forgets everything that came with it; the windows empty themselves.
+    void SignOut();
+
+signals:
+    void userSwitched(const QString& reason);
+    void signedOut();
+
+private:
+    std::vector<EditionLanguageEntry> editions;
+    EditionLanguageEntry current;
+    BackgroundRequest logout;
+};

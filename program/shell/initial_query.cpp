@@ -1,0 +1,71 @@
+#include "program/shell/initial_query.h"
+
+#include <thread>
+
+#include "program/shell/dunmarrow_app.h"
+#include "support/base/time.h"
+
+using namespace std::chrono_literals;
+
+InitialQuery::InitialQuery(CDunmarrowApp& app) : app(app)
+{
+    connect(&app.deviceTree, &DeviceTree::loaded, this, &InitialQuery::onDevicesLoaded);
+    connect(&app.events, &EventDispatcher::connectionRegained, &app.deviceTree, &DeviceTree::load);
+}
+
+void InitialQuery::start()
+{
+    running = true;
+    servers.start(
+        [&library = app.library] {
+            // Without an answer the lists stay empty.
+            return std::pair(QueryMsuInfo(library).value, QueryMduInfo(library).value);
+        },
+        [this](const auto& lists) {
+            std::tie(app.storageServers, app.distributionServers) = lists;
+            emit serversKnown();
+            askForMapServers();
+            app.deviceTree.load();
+        });
+}
+
+void InitialQuery::stop()
+{
+    running = false;
+    servers.cancel();
+    mapServers.cancel();
+    specialities.cancel();
+}
+
+void InitialQuery::askForMapServers()
+{
+    mapServers.start(
+        [&library = app.library] {
+            constexpr int tries = 20;
+            auto answer = MapServerList(library);
+            for (int i = 1; i < tries && !answer && IsLoggedIn(library); ++i) {
+                std::this_thread::sleep_for(Clock::nap(200ms));
+                answer = MapServerList(library);
+            }
+            return answer.value;
+        },
+        [this](const std::vector<MAP_SERVER_INFO>& list) {
+            app.map.OnMapServerList(list, app.login.server);
+        });
+}
+
+void InitialQuery::onDevicesLoaded()
+{
+    if (!running) { // after a regained connection
+        app.intake.setReady(true);
+        return;
+    }
+    specialities.start([&library = app.library] { return LoadEnclosuresAndPreLines(library); },
+                       [this](const SpecialityList& list) {
+                           app.specialities = list;
+                           running = false;
+                           app.intake.subscribe();
+                           app.intake.setReady(true);
+                           emit finished();
+                       });
+}

@@ -1,0 +1,36 @@
+#pragma once
+
+#include <QObject>
+
+#include "program/shell/speciality.h"
+#include "support/base/background.h"
+
+class CDunmarrowApp;
+
+/// What the program asks of the platform after each login, one thing after the other, before it shows the
+/// main window. After a regained connection it loads the device tree anew.
+class InitialQuery : public QObject
+{
+    Q_OBJECT
+
+public:
+    explicit InitialQuery(CDunmarrowApp& app);
+
+    void start();
+    void stop();
+
+signals:
+    /// The server lists are in; devices and map data come next.
+    void serversKnown();
+    void finished();
+
+private:
+    void askForMapServers();
+    void onDevicesLoaded();
+
+    CDunmarrowApp& app;
+    bool running = false;
+    BackgroundRequest servers;
+    BackgroundRequest mapServers;
+    BackgroundRequest specialities;
+};

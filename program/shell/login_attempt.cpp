@@ -1,0 +1,90 @@
+#include "program/shell/login_attempt.h"
+
+#include "program/controls/texts.h"
+#include "program/shell/helpers.h"
+
+using namespace std::chrono_literals;
+
+LoginAttempt::LoginAttempt(CDunmarrowApp& app) : app(app)
+{
+    statusTimer.setInterval(100ms);
+    connect(&statusTimer, &QTimer::timeout, this, &LoginAttempt::showStatus);
+}
+
+void LoginAttempt::start(const QString& server, quint16 port, const QString& user, const QString& password)
+{
+    statusTimer.start();
+    request.start(
+        [&library = app.library, server, port, user, password] {
+            Outcome outcome{RequestLogin(library, server, port, user, password), {}};
+            if (outcome.answer.signedIn)
+                outcome.record = {server,
+                                  port,
+                                  user,
+                                  GetUserRight(library).value_or(0),
+                                  outcome.answer.DomainID,
+                                  GetFtpPort(library)};
+            return outcome;
+        },
+        [this](const Outcome& outcome) { finish(outcome); });
+}
+
+void LoginAttempt::showStatus()
+{
+    auto status = GetLoginFlag(app.library);
+    if (!status)
+        return;
+    while (const auto next = GetLoginFlag(app.library))
+        status = next;
+    last = *status;
+    // How many users there are comes with the answer.
+    if (last != LoginStatus::UserLimit)
+        emit statusChanged(GetErrorText(quint32(last), app.edition().LoginReport));
+}
+
+void LoginAttempt::finish(const Outcome& outcome)
+{
+    statusTimer.stop();
+    showStatus();
+    if (!outcome.answer.signedIn) {
+        const QString& report = app.edition().LoginReport;
+        if (last == LoginStatus::UserLimit)
+            emit statusChanged(GetErrorText(quint32(last), report) + QString::number(outcome.answer.UserNum));
+        else if (last == LoginStatus::RequestSent)
+            emit statusChanged(GetErrorText(quint32(LoginStatus::NoAnswer), report));
+        emit finished(false);
+        return;
+    }
+    app.login = outcome.record;
+    app.log.setUser(app.login.user);
+    if (const QString& address = outcome.answer.CUIP; !address.isEmpty() && address != u"NULL")
+        emit heldElsewhere(address);
+    else
+        emit finished(true);
+}
+
+void LoginAttempt::takeOver()
+{
+    request.start([&library = app.library] { return GrabLogin(library); },
+                  [this](bool taken) {
+                      if (taken) {
+                          emit finished(true);
+                          return;
+                      }
+                      emit statusChanged(LoadText(17));
+                      giveUp();
+                  });
+}
+
+void LoginAttempt::giveUp()
+{
+    request.start(
+        [&library = app.library] {
+            RequestLogout(library);
+            return false;
+        },
+        [this](bool) {
+            app.login = {};
+            emit finished(false);
+        });
+}
