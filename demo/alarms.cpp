@@ -80,8 +80,43 @@ QString alarmText(int alarmType)
     }
 }
 
-QByteArray alarmInfo(const Fleet& fleet, int index, int alarmType, bool begins, const QByteArray& channel)
+const std::vector<int>& allAlarmTypes()
 {
+    static const std::vector<int> types = [] {
+        std::vector<int> found;
+        for (int type = 0; type < 2000; ++type) {
+            if (type != lockState && !alarmText(type).isEmpty())
+                found.push_back(type);
+        }
+        return found;
+    }();
+    return types;
+}
+
+QByteArray lockDetails(const Fleet& fleet, int device, int alarmType)
+{
+    const QString name = fleet.devices()[size_t(device)].name;
+    XmlText details;
+    details.element("CarNumber", name)
+        .element("Time", platformTime(QDateTime::currentDateTimeUtc()))
+        .element("ELState", QString::fromLatin1(fleet.lockState(device)));
+    if (alarmType == cardPresented)
+        details.element("ICCardID", fleet.devices()[size_t(device)].card())
+            .element("ICCardType", 1)
+            .element("errcode", 0);
+    if (alarmType == cardPresented || alarmType == farFromStation)
+        details.element("GasStationID", u"GS0001"_s).element("GasStationName", u"建设加油站"_s);
+    if (alarmType == farFromStation)
+        details.element("MinDistance", 3.2, 1);
+    return details.text();
+}
+
+void Alarms::raise(int index, int alarmType, bool begins, const QByteArray& channel)
+{
+    if (alarmType == 0 || alarmType == 1)
+        fleet.state(index).onLine = alarmType == 0;
+    history.addAlarm(index, alarmType, begins, channel);
+
     const Device& device = fleet.devices()[size_t(index)];
     XmlText alarm;
     alarm.element("PUID", device.PUID)
@@ -91,27 +126,17 @@ QByteArray alarmInfo(const Fleet& fleet, int index, int alarmType, bool begins, 
         .element("IsBegin", begins)
         .element("SourceName", device.name)
         .element("AlarmText", alarmText(alarmType));
-
     if (vehicleAlarmNumber(alarmType) >= 25)
         alarm.element("SpecialityID", vehicleAlarmNumber(alarmType) == 29 ? 201 : 101);
-    if (alarmType >= lockState && alarmType <= farFromStation + 1) {
-        alarm.element("CarNumber", device.name)
-            .element("Time", platformTime(QDateTime::currentDateTimeUtc()))
-            .element("ELState", QString::fromLatin1(fleet.lockState(index)));
-    }
-    if (alarmType == cardPresented)
-        alarm.element("ICCardID", u"7700120341"_s).element("ICCardType", 1).element("errcode", 0);
-    if (alarmType == cardPresented || alarmType == farFromStation)
-        alarm.element("GasStationID", u"GS0001"_s).element("GasStationName", u"建设加油站"_s);
-    if (alarmType == farFromStation)
-        alarm.element("MinDistance", 3.2, 1);
+    if (alarmType >= lockState && alarmType <= farFromStation + 1)
+        alarm.raw(lockDetails(fleet, index, alarmType));
     if (alarmType >= driverCard && alarmType < driverCard + 5)
         alarm.element("ICOwnName", device.driver);
     if (alarmType == vehiclesTogether || alarmType == vehiclesTogether + 1) {
         const size_t other = size_t(index + 1) % size_t(fleet.vehicleCount());
         alarm.element("PUName1", device.name).element("PUName2", fleet.devices()[other].name);
     }
-    return alarm.text();
+    central.push("AlarmInfoNotify", alarm.text(), NotifyAlarms);
 }
 
 } // namespace demo

@@ -24,7 +24,8 @@ QByteArray passwordProof(const Account& account, int seq)
 
 } // namespace
 
-Central::Central(Queries& queries, Script& script) : queries(queries), script(script)
+Central::Central(Queries& queries, History& history, Script& script)
+    : queries(queries), history(history), script(script)
 {
     auto* timer = new QTimer(this);
     connect(timer, &QTimer::timeout, this, &Central::endSilentSessions);
@@ -54,6 +55,14 @@ void Central::received(QTcpSocket* socket, const Message& message)
     Script::send(socket, answer.message(command, seq), reply);
     if (command == "CU_Logout")
         socket->disconnectFromHost();
+}
+
+void Central::closed(QTcpSocket* socket)
+{
+    const auto session = sessions.extract(socket);
+    if (session && session.mapped().account)
+        history.addLogin(QString::fromLatin1(session.mapped().account->name),
+                         socket->peerAddress().toString(), false);
 }
 
 void Central::acknowledge(Session& session)
@@ -89,7 +98,12 @@ Answer Central::answer(Session& session, const QByteArray& command, const Values
         }
         return {};
     }
-    return queries.answer({command, values, session.account, session.socket->localAddress()});
+    Queries::Request request{values, session.account, session.socket->localAddress().toString(), {}};
+    for (const auto& [socket, other] : sessions) {
+        if (other.account)
+            request.usersSignedIn.insert(QString::fromLatin1(other.account->name));
+    }
+    return queries.answer(command, request);
 }
 
 Answer Central::login(Session& session, const Values& values, int seq)
@@ -115,6 +129,7 @@ Answer Central::login(Session& session, const Values& values, int seq)
     if (earlier)
         earlier->abort();
     session.account = account;
+    history.addLogin(values["User"], session.socket->peerAddress().toString(), true);
     session.id = QString::fromLatin1(QUuid::createUuid().toRfc4122().toHex());
     return {.content = XmlText()
                            .element("SessionID", session.id)

@@ -3,6 +3,7 @@
 #include <chrono>
 #include <deque>
 
+#include "demo/history.h"
 #include "demo/message_server.h"
 #include "demo/queries.h"
 #include "demo/script.h"
@@ -21,7 +22,7 @@ enum NotifyKind
 class Central : public MessageServer
 {
 public:
-    Central(Queries& queries, Script& script);
+    Central(Queries& queries, History& history, Script& script);
 
     /// To every session that chose this kind.
     void push(const QByteArray& command, const QByteArray& document, int kind);
@@ -38,7 +39,7 @@ public:
 protected:
     void opened(QTcpSocket* socket) override { sessions[socket].socket = socket; }
     void received(QTcpSocket* socket, const Message& message) override;
-    void closed(QTcpSocket* socket) override { sessions.erase(socket); }
+    void closed(QTcpSocket* socket) override;
 
 private:
     using Clock = std::chrono::steady_clock;
@@ -64,6 +65,7 @@ private:
     void endSilentSessions();
 
     Queries& queries;
+    History& history;
     Script& script;
     std::map<QTcpSocket*, Session> sessions;
     qint64 acknowledgedPushes = 0;

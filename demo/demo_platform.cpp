@@ -8,7 +8,10 @@
 #include <QEventLoop>
 #include <QRandomGenerator>
 
-#include "demo/alarms.h"
+#include "demo/device_commands.h"
+#include "demo/liveliness.h"
+#include "demo/map_objects.h"
+#include "demo/map_server.h"
 #include "demo/media_server.h"
 
 using namespace demo;
@@ -19,10 +22,18 @@ class DemoPlatform::Servers : public QObject
 public:
     explicit Servers(const DemoOptions& options)
         : fleet(options.vehicles, options.seed),
-          queries(fleet, ports),
-          central(queries, script),
-          media(fleet, central, script, ports, options.pictureHeight)
+          traffic(fleet, options.seed),
+          history(fleet),
+          mapObjects(fleet),
+          queries(fleet, mapObjects, history, ports),
+          central(queries, history, script),
+          alarms(fleet, central, history),
+          commands(fleet, central, alarms, script),
+          media(fleet, central, script, ports, options.pictureHeight),
+          map(script)
     {
+        if (options.lively)
+            liveliness.emplace(fleet, traffic, central, alarms, options.seed);
         if (options.port != 0) {
             ports.session = options.port;
             listening = listen();
@@ -37,7 +48,8 @@ public:
 
     bool listen()
     {
-        const bool all = central.listen(ports.session) && media.listen();
+        const bool all = central.listen(ports.session) && commands.listen(ports.commands()) &&
+                         media.listen() && map.listen(ports.map());
         if (!all)
             close();
         return all;
@@ -45,7 +57,9 @@ public:
     void close()
     {
         central.close();
+        commands.close();
         media.close();
+        map.close();
     }
 
     /// Has a call made on the platform's thread.
@@ -59,12 +73,19 @@ public:
     }
 
     bool listening = false;
-    Fleet fleet;
     Ports ports;
     Script script;
+    Fleet fleet;
+    Traffic traffic;
+    History history;
+    MapObjects mapObjects;
     Queries queries;
     Central central;
+    Alarms alarms;
+    DeviceCommands commands;
     MediaServer media;
+    MapServer map;
+    std::optional<Liveliness> liveliness;
 
 protected:
     bool event(QEvent* event) override
@@ -194,12 +215,7 @@ void DemoPlatform::pushPositions()
 
 void DemoPlatform::raiseAlarm(int device, int alarmType, bool begins, const QByteArray& channel)
 {
-    thread->run([&](Servers& platform) {
-        if (alarmType == 0 || alarmType == 1)
-            platform.fleet.state(device).onLine = alarmType == 0;
-        platform.central.push("AlarmInfoNotify",
-                              alarmInfo(platform.fleet, device, alarmType, begins, channel), NotifyAlarms);
-    });
+    thread->run([&](Servers& platform) { platform.alarms.raise(device, alarmType, begins, channel); });
 }
 
 void DemoPlatform::pushUpgrade(int device, int result, int percent)

@@ -55,7 +55,8 @@ public:
     /// Tells the present position of every vehicle that is on line, at most 1,000 in a push.
     void pushPositions();
     /// An alarm or change of state by its AlarmType, of the whole device or of a channel by its three
-    /// characters. DeviceOnLine and DeviceOffLine also change the device tree.
+    /// characters. 0 and 1, on line and off line,
+    /// also change the device tree.
     void raiseAlarm(int device, int alarmType, bool begins = true, const QByteArray& channel = "000");
     void pushUpgrade(int device, int result, int percent);
     /// Any push with the content given; malformed content goes out as it is.

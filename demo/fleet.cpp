@@ -56,8 +56,6 @@ Fleet::Fleet(int vehicles, quint32 seed)
         byId.insert(allDevices[size_t(i)].PUID, i);
         DeviceState& state = states[size_t(i)];
         state.onLine = i % 12 != 7;
-        state.lng = 113.25 + (random.generateDouble() - 0.5) * 0.05;
-        state.lat = 25.35 + (random.generateDouble() - 0.5) * 0.05;
         state.mileage = random.bounded(300'000'000);
         state.sealed.fill(i % 3 != 0);
     }

@@ -47,6 +47,8 @@ struct DEMO_EXPORT Device
     std::vector<Channel> channels; ///< cameras first
 
     QString channel(const char* end) const { return PUID + QLatin1String(end); }
+    /// Number of the driver's card, and of that for the locks.
+    QString card() const { return QLatin1String("77") + PUID.right(8); }
 };
 
 struct DeviceState

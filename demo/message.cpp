@@ -47,7 +47,7 @@ Values Message::values() const
 {
     if (const QByteArray query = target().second; !query.isEmpty())
         return Values::fromQuery(query);
-    return body.startsWith("<?xml") ? Values::fromDocument(body) : Values::fromQuery(body);
+    return body.startsWith('<') ? Values::fromDocument(body) : Values::fromQuery(body);
 }
 
 Values Values::fromQuery(const QByteArray& query)
@@ -103,6 +103,14 @@ QStringList Values::all(QByteArrayView name) const
     return result;
 }
 
+Values Values::withLowerCaseNames() const
+{
+    Values result = *this;
+    for (auto& [key, value] : result.values)
+        key = key.toLower();
+    return result;
+}
+
 XmlText& XmlText::open(QByteArrayView name)
 {
     written.append('<').append(name).append('>');
@@ -140,7 +148,7 @@ QByteArray XmlText::escaped(const QString& text)
 {
     QByteArray result = text.toUtf8();
     for (const auto& [character, entity] :
-         {std::pair('&', "&amp;"), {'<', "&lt;"}, {'>', "&gt;"}, {'"', "&quot;"}}) {
+         {std::pair('&', "&amp;"), {'<', "&lt;"}, {'>', "&gt;"}, {'"', "&quot;"}, {'\r', "&#13;"}}) {
         if (result.contains(character))
             result.replace(character, entity);
     }

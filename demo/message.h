@@ -21,6 +21,7 @@ public:
     QString operator[](QByteArrayView name) const;
     int number(QByteArrayView name) const { return (*this)[name].toInt(); }
     QStringList all(QByteArrayView name) const;
+    Values withLowerCaseNames() const;
 
 private:
     QList<std::pair<QByteArray, QString>> values;

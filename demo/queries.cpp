@@ -1,6 +1,10 @@
 #include "demo/queries.h"
 
+#include <functional>
 #include <unordered_map>
+
+#include "demo/history.h"
+#include "demo/map_objects.h"
 
 namespace demo {
 
@@ -34,31 +38,7 @@ int rightsOf(const Account& account)
     return account.level == 3 ? guest : account.level == 2 ? anOperator : anOperator | SetUp;
 }
 
-const char* wordsFor(int code)
-{
-    switch (code) {
-    case 0:
-        return "OK";
-    case 4:
-        return "No right to it";
-    case 5:
-        return "Unknown gateway";
-    default:
-        return "Failed";
-    }
-}
-
 } // namespace
-
-QByteArray Answer::message(const QByteArray& command, int seq) const
-{
-    const QByteArray body =
-        XmlText::document("<response command=\"" + command + "\"><result code=\"" + QByteArray::number(code) +
-                          "\">" + wordsFor(code) + "</result>" + content + "</response>");
-    return "HTTP/1.0 200 OK\r\nCommand:" + command + "\r\nSeq:" + QByteArray::number(seq) +
-           "\r\nContent-Type:text/xml;charset=UTF-8\r\nContent-Length:" + QByteArray::number(body.size()) +
-           "\r\n\r\n" + body;
-}
 
 const Account* Queries::findAccount(const QString& user)
 {
@@ -69,31 +49,81 @@ const Account* Queries::findAccount(const QString& user)
     return nullptr;
 }
 
-QString Queries::homeDomain() const
+Answer Queries::answer(const QByteArray& command, const Request& request)
 {
-    return fleet.domains().front().id;
-}
-
-QString Queries::homeArea() const
-{
-    return fleet.areas().front().id;
-}
-
-Answer Queries::answer(const Request& request)
-{
-    using Handler = Answer (Queries::*)(const Request&) const;
+    using Handler = std::function<Answer(Queries&, const Request&)>;
+    static const auto nothing = [](Queries&, const Request&) { return Answer(); };
     static const std::unordered_map<QByteArray, Handler> handlers = {
-        {"GetUserRight", &Queries::userRight},
+        {"GetUserRight",
+         [](Queries&, const Request& r) {
+             return Answer{.content = XmlText().element("Lever", r.account->level).text()};
+         }},
+        {"QueryCMUVersion",
+         [](Queries&, const Request&) {
+             return Answer{.content = XmlText().element("Version", u"1.0.0"_s).text()};
+         }},
+        {"QueryMduInfo",
+         [](Queries& q, const Request& r) { return q.servers(r, u"流媒体服务器"_s, q.ports.signalling()); }},
+        {"QueryMsuInfo",
+         [](Queries& q, const Request& r) { return q.servers(r, u"存储服务器"_s, q.ports.storage()); }},
+        {"MapServerListReq", &Queries::mapServers},
         {"DeviceListReq", &Queries::deviceList},
         {"GetEndGpsInfo", &Queries::lastPositions},
+        {"QueryGuidRemark", &Queries::remark},
+        {"RealVideoStartReq", &Queries::mediaRoute},
+        {"QueryCSGRoute",
+         [](Queries& q, const Request& r) {
+             return Answer{
+                 .content = XmlText().element("CSGIP", r.server).element("CSGPORT", q.ports.session).text()};
+         }},
+        {"VodServerQueryReq", &Queries::recordingServers},
+        {"DomeCtrlQuery", nothing},
+        {"GetPURegCMUInfo",
+         [](Queries&, const Request& r) {
+             return Answer{.content = XmlText().element("CMUIP", r.server).text()};
+         }},
+        {"EnclosureListReq", [](Queries& q, const Request& r) { return q.mapObjects.enclosures(r.values); }},
+        {"PreLineListReq", [](Queries& q, const Request& r) { return q.mapObjects.preLines(r.values); }},
+        {"GETGasStationInfo", [](Queries& q, const Request& r) { return q.mapObjects.stations(r.values); }},
+        {"QueryGasStationTime",
+         [](Queries&, const Request&) {
+             return Answer{.content = XmlText().element("ModifyTime", u"2026-02-11 09:20:00"_s).text()};
+         }},
+        {"GETPuMapGasStation",
+         [](Queries& q, const Request& r) { return q.mapObjects.assignment(r.values); }},
+        {"SETPuMapGasStation", [](Queries& q, const Request& r) { return q.mapObjects.assign(r.values); }},
+        {"BatchLkCtrlCMDUNLock", &Queries::unlock},
+        {"QueryCUUserInfo", &Queries::users},
+        {"QueryLoginLog", [](Queries& q, const Request& r) { return q.history.logins(r.values); }},
+        {"QueryCenterActionLog", [](Queries& q, const Request& r) { return q.history.actions(r.values); }},
+        {"QueryAlarmEventLog", [](Queries& q, const Request& r) { return q.history.alarms(r.values); }},
     };
-    const auto handler = handlers.find(request.command);
-    return handler == handlers.end() ? Answer{.code = 1} : (this->*handler->second)(request);
+    const auto handler = handlers.find(command);
+    return handler == handlers.end() ? Answer{.code = 1} : handler->second(*this, request);
 }
 
-Answer Queries::userRight(const Request& request) const
+Answer Queries::servers(const Request& request, const QString& name, int port) const
 {
-    return {.content = XmlText().element("Lever", request.account->level).text()};
+    return {.content = XmlText()
+                           .open("Server")
+                           .element("ServerID", u"1"_s)
+                           .element("ServerName", name)
+                           .element("ServerIP", request.server)
+                           .element("ServerPort", port)
+                           .close("Server")
+                           .text()};
+}
+
+Answer Queries::mapServers(const Request& request) const
+{
+    return {.content = XmlText()
+                           .open("MapServer")
+                           .element("MapIP", request.server)
+                           .element("CMUIP", request.server)
+                           .element("MapPort", ports.map())
+                           .element("MapParam", u"112.9,25.1,113.6,25.6"_s)
+                           .close("MapServer")
+                           .text()};
 }
 
 Answer Queries::deviceList(const Request& request) const
@@ -170,6 +200,87 @@ Answer Queries::lastPositions(const Request& request) const
         const int device = fleet.find(id);
         if (device >= 0 && fleet.devices()[size_t(device)].isVehicle)
             list.raw(fleet.gpsInfo(device));
+    }
+    return {.content = list.text()};
+}
+
+Answer Queries::remark(const Request& request) const
+{
+    const int index = fleet.find(request.values["GUID"]);
+    if (index < 0)
+        return {.code = 1};
+    const Device& device = fleet.devices()[size_t(index)];
+    if (!device.isVehicle)
+        return {.content = XmlText().element("Remark", QString()).text()};
+    return {.content = XmlText()
+                           .element("Remark", u"驾驶员:%1\r\n电话:%2\r\n车牌号:%3\r\n"_s.arg(
+                                                  device.driver, device.phone, device.name))
+                           .text()};
+}
+
+Answer Queries::mediaRoute(const Request& request) const
+{
+    const int index = fleet.find(request.values["PUID"]);
+    if (index < 0)
+        return {.code = 1};
+    const bool isOwn = fleet.domainOf(fleet.devices()[size_t(index)]).type == 0;
+    XmlText route;
+    const auto add = [&](const QByteArray& number, bool exists) {
+        route.element("MDUIP" + number, exists ? request.server : u"NULL"_s)
+            .element("MDUID" + number, exists ? u"MDU1"_s : u"NULL"_s)
+            .element("MDUPORT" + number, exists ? ports.signalling() : 0);
+    };
+    add("0", isOwn);
+    route.element("SubCMUIP", request.server).element("CMUPORT", ports.session);
+    add("1", !isOwn);
+    return {.content = route.element("NeedEncrypt", 0).text()};
+}
+
+Answer Queries::recordingServers(const Request& request) const
+{
+    if (fleet.find(request.values["PUID"]) < 0)
+        return {.code = 1};
+    return {.content = XmlText()
+                           .element("Num", 1)
+                           .open("VodServer")
+                           .element("VodDomainID", homeDomain())
+                           .element("VodServerName", u"存储服务器"_s)
+                           .element("VodServerIp", request.server)
+                           .element("VodServerID", u"1"_s)
+                           .element("VodServerPort", ports.storage())
+                           .close("VodServer")
+                           .text()};
+}
+
+Answer Queries::unlock(const Request& request)
+{
+    if (request.account->level == 3)
+        return {.code = 4};
+    for (const QString& PUID : request.values.all("PUID")) {
+        const int device = fleet.find(PUID);
+        if (device < 0)
+            return {.code = 1};
+        fleet.state(device).sealed.fill(false);
+    }
+    return {};
+}
+
+Answer Queries::users(const Request& request) const
+{
+    if (request.account->level != 1)
+        return {.code = 4};
+    const int before = request.values.number("Pos");
+    const int end = std::min(int(std::size(accounts)), before + request.values.number("nMaxNum"));
+    XmlText list;
+    list.element("Num", std::max(0, end - before));
+    for (int i = before; i < end; ++i) {
+        const QString name = QString::fromLatin1(accounts[i].name);
+        list.open("CUUserInfo")
+            .element("User", name)
+            .element("Reserve1", request.usersSignedIn.contains(name))
+            .element("ActiveTime", u"2026-01-01 00:00:00"_s)
+            .element("ActiveTerm", u"2030-12-31 23:59:59"_s)
+            .close("CUUserInfo");
     }
     return {.content = list.text()};
 }

@@ -2,20 +2,13 @@
 
 #include <QHostAddress>
 
+#include "demo/answer.h"
 #include "demo/fleet.h"
-#include "demo/message.h"
 
 namespace demo {
 
-/// What a server says to a request: a result code, and with 0 what was asked for.
-struct Answer
-{
-    int code = 0;
-    QByteArray content = {};
-
-    /// The whole message, in the dialect of the central server.
-    QByteArray message(const QByteArray& command, int seq) const;
-};
+class History;
+class MapObjects;
 
 /// A user of the platform.
 struct Account
@@ -33,37 +26,48 @@ struct Ports
     quint16 signalling() const { return session + 2; }
     quint16 media() const { return session + 3; }
     quint16 map() const { return session + 4; }
+    quint16 storage() const { return session + 5; } ///< and the one after it for playback; nobody listens yet
 };
 
 /// Answers what clients ask on their session.
 class Queries
 {
 public:
-    Queries(Fleet& fleet, const Ports& ports) : fleet(fleet), ports(ports) {}
+    Queries(Fleet& fleet, MapObjects& mapObjects, History& history, const Ports& ports)
+        : fleet(fleet), mapObjects(mapObjects), history(history), ports(ports)
+    {
+    }
 
     static const Account* findAccount(const QString& user);
 
     /// Where the users belong.
-    QString homeDomain() const;
-    QString homeArea() const;
+    QString homeDomain() const { return fleet.domains().front().id; }
+    QString homeArea() const { return fleet.areas().front().id; }
 
     struct Request
     {
-        QByteArray command;
         Values values;
         const Account* account = nullptr;
-        QHostAddress server; ///< the address under which the client knows the platform
+        QString server;              ///< the address under which the client knows the platform
+        QSet<QString> usersSignedIn; ///< now
     };
-    Answer answer(const Request& request);
+    Answer answer(const QByteArray& command, const Request& request);
 
 private:
-    Answer userRight(const Request& request) const;
+    Answer servers(const Request& request, const QString& name, int port) const;
+    Answer mapServers(const Request& request) const;
     Answer deviceList(const Request& request) const;
+    void addDevice(XmlText& list, int device, const Account& account) const;
     Answer lastPositions(const Request& request) const;
-
-    void addDevice(XmlText& list, int index, const Account& account) const;
+    Answer remark(const Request& request) const;
+    Answer mediaRoute(const Request& request) const;
+    Answer recordingServers(const Request& request) const;
+    Answer unlock(const Request& request);
+    Answer users(const Request& request) const;
 
     Fleet& fleet;
+    MapObjects& mapObjects;
+    History& history;
     const Ports& ports;
 };
 
