@@ -174,7 +174,7 @@ Answer<AlarmLogRows> QueryCenterAlarmLog(LibInstance& instance, const AlarmLogFi
     if (!filter.AlarmSubType.isEmpty())
         request.add("AlarmSubType", filter.AlarmSubType);
     request.add("nMaxNum", page.capacity).add("Pos", page.position);
-    const Answer<XmlElement> answer = request.waitFor(20s).ask();
+    const Answer<XmlElement> answer = request.within(20s).ask();
     if (!answer)
         return answer.result;
     return AlarmLogRows{

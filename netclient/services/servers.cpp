@@ -32,11 +32,11 @@ Answer<std::vector<MediaServer>> QueryMsuInfo(LibInstance& instance)
 
 Answer<QString> GetCMUVersionInfo(LibInstance& instance)
 {
-    const Answer<XmlElement> answer = SessionRequest(instance, "QueryCMUVersion").addUser().ask();
-    if (answer)
-        return answer->childText(u"Version");
-    return answer.result == KestriloResult::Failed && IsLoggedIn(instance) ? KestriloResult::Refused
-                                                                           : answer.result;
+    const Answer<XmlElement> answer =
+        SessionRequest(instance, "QueryCMUVersion").addUser().ask(KestriloResult::Refused);
+    if (!answer)
+        return answer.result;
+    return answer->childText(u"Version");
 }
 
 Answer<std::vector<MAP_SERVER_INFO>> MapServerList(LibInstance& instance)

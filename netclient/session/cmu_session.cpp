@@ -40,7 +40,7 @@ LoginStatus refusal(int code)
     case 7:
         return LoginStatus::AddressNotAllowed;
     case 1403:
-        return LoginStatus::LicenceExpired;
+        return LoginStatus::NoRight;
     default:
         return LoginStatus::Refused;
     }
@@ -49,10 +49,13 @@ LoginStatus refusal(int code)
 
 int MakeSequenceNumber()
 {
-    static std::atomic<quint32> counter = 0;
+    static std::mutex mutex; // both parts grow together, or two threads could get the same sum
+    static int counter = 0;
+    std::lock_guard lock(mutex);
+    counter = (counter + 1) % 100'000;
     const QTime now = Clock::now().toLocalTime().time();
     const int time = ((100 + now.hour()) * 100 + now.minute()) * 100 + now.second();
-    return time * 1000 + now.msec() + int(++counter % 100'000);
+    return time * 1000 + now.msec() + counter;
 }
 
 CCmuSession::CCmuSession(Credentials credentials, milliseconds timeOut, Notifications& notifications,
@@ -225,9 +228,8 @@ CCmuSession::Verdict CCmuSession::readVerdict(const XmlElement& answer, bool aga
             std::lock_guard lock(mutex);
             login.UserNum = answer.childText(u"UserNum").toInt();
         }
-        // A full platform gets room again and a licence is renewed; a locked user stays locked.
-        if (status == LoginStatus::UserLimit || status == LoginStatus::LicenceExpired)
-            return Verdict::NotNow;
+        if (status == LoginStatus::UserLimit)
+            return Verdict::NotNow; // there will be room again
         if (again)
             ending = u"平台不再接受该用户，请重新登录"_s;
         return Verdict::Refused;

@@ -1,8 +1,16 @@
 #include "netclient/session/library.h"
 
+#include "netclient/session/video_instance.h"
+#include "netclient/session/voice_talk.h"
+
 Library::~Library()
 {
     calls.close();
+    setTalk(nullptr);
+    for (const auto& stream : streams) {
+        if (const auto running = stream.lock())
+            running->stop();
+    }
     endSession();
 }
 
@@ -32,4 +40,27 @@ void Library::endSession()
     }
     if (ended)
         ended->end();
+}
+
+void Library::add(const std::shared_ptr<VideoInstance>& stream)
+{
+    std::lock_guard lock(mutex);
+    std::erase_if(streams, [](const auto& old) { return old.expired(); });
+    streams.push_back(stream);
+}
+
+void Library::setTalk(std::shared_ptr<VoiceTalk> next)
+{
+    {
+        std::lock_guard lock(mutex);
+        std::swap(currentTalk, next);
+    }
+    if (next)
+        next->stop();
+}
+
+std::shared_ptr<VoiceTalk> Library::talk() const
+{
+    std::lock_guard lock(mutex);
+    return currentTalk;
 }

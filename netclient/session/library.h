@@ -23,9 +23,17 @@ public:
     std::shared_ptr<CCmuSession> beginSession(Credentials credentials);
     void endSession();
 
+    /// Streams end with the library at the latest.
+    void add(const std::shared_ptr<VideoInstance>& stream);
+    /// Ends the talk before.
+    void setTalk(std::shared_ptr<VoiceTalk> next);
+    std::shared_ptr<VoiceTalk> talk() const;
+
 private:
     mutable std::mutex mutex;
     std::shared_ptr<CCmuSession> current;
+    std::vector<std::weak_ptr<VideoInstance>> streams;
+    std::shared_ptr<VoiceTalk> currentTalk;
 };
 
 Library& libraryOf(LibInstance& instance);

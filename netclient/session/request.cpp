@@ -26,13 +26,15 @@ KestriloResult verdict(const XmlElement& answer)
 }
 
 namespace {
-Answer<XmlElement> judge(const Answer<QByteArray>& body)
+Answer<XmlElement> judge(const Answer<QByteArray>& body, KestriloResult refusal)
 {
     if (!body)
         return body.result;
     Answer<XmlElement> answer = readAnswer(*body);
     if (answer)
         answer.result = verdict(*answer);
+    if (answer.result == KestriloResult::Failed)
+        answer.result = refusal;
     return answer;
 }
 } // namespace
@@ -70,7 +72,7 @@ SessionRequest& SessionRequest::addPairs(const QString& pairs)
     return *this;
 }
 
-SessionRequest& SessionRequest::waitFor(std::chrono::milliseconds time)
+SessionRequest& SessionRequest::within(std::chrono::milliseconds time)
 {
     timeOut = time;
     return *this;
@@ -101,12 +103,12 @@ Answer<QByteArray> SessionRequest::fetch()
     return use == QueryText::Use::Form ? send("POST", {}, values.text()) : send("GET", values.text(), {});
 }
 
-Answer<XmlElement> SessionRequest::ask()
+Answer<XmlElement> SessionRequest::ask(KestriloResult refusal)
 {
-    return judge(fetch());
+    return judge(fetch(), refusal);
 }
 
 Answer<XmlElement> SessionRequest::post(const XmlElement& document)
 {
-    return judge(send("POST", {}, writeXml(document)));
+    return judge(send("POST", {}, writeXml(document)), KestriloResult::Failed);
 }

@@ -21,15 +21,16 @@ public:
     SessionRequest& add(QByteArrayView name, const DeviceId& value) { return add(name, value.text()); }
     SessionRequest& add(QByteArrayView name, qint64 value);
     SessionRequest& addPairs(const QString& pairs);
-    SessionRequest& waitFor(std::chrono::milliseconds time);
+    /// Waits longer than the command time-out.
+    SessionRequest& within(std::chrono::milliseconds time);
     /// Ends the wait when this owner's calls are cancelled, not only when all are.
     SessionRequest& onBehalfOf(Calls* owner);
 
     bool isSignedIn() const { return session != nullptr; }
     SessionInfo info() const { return session ? session->info() : SessionInfo(); }
 
-    /// The answer, when its verdict is good.
-    Answer<XmlElement> ask();
+    /// The answer, when its verdict is good; else the refusal, unless the verdict names its own reason.
+    Answer<XmlElement> ask(KestriloResult refusal = KestriloResult::Failed);
     /// The same for a posted document instead of the values.
     Answer<XmlElement> post(const XmlElement& document);
     /// The body of the answer as it came.

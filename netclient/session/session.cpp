@@ -57,6 +57,7 @@ bool GrabLogin(LibInstance& instance)
 void RequestLogout(LibInstance& instance)
 {
     Library& library = libraryOf(instance);
+    library.setTalk(nullptr);
     library.endSession();
     library.notifications.clear();
 }

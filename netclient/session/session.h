@@ -67,7 +67,7 @@ enum class LoginStatus : quint32
     AccountExpired = 0x8000800a,
     AddressNotAllowed = 0x8000800b,
     UserLimit = 0x8000800c, ///< LoginAnswer::UserNum tells how many
-    LicenceExpired = 0x80008001,
+    NoRight = 0x80008001,
     Refused = 0x8000800d
 };
 

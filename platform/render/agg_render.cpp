@@ -528,10 +528,7 @@ void CAggRender::DrawImage(const RImage& image, int x, int y, Align_Type align)
     if (image.IsNull())
         return;
     QImage source = image.GetImage().convertToFormat(QImage::Format_ARGB32_Premultiplied);
-    const QPoint anchor = anchorIn(source.size(), align);
-    if (!RectVisible({QPointF(x, y) - anchor, source.size()}))
-        return;
-    const QPoint corner = QPoint(x, y) - anchor;
+    const QPoint corner = QPoint(x, y) - anchorIn(source.size(), align);
     agg::rendering_buffer sourceBuffer(const_cast<uchar*>(source.constBits()), unsigned(source.width()),
                                        unsigned(source.height()), int(source.bytesPerLine()));
     if (image.hasAlpha)

@@ -53,6 +53,8 @@ FontFile findFont(const QString& name, int weight)
     return *known.insert({name, weight}, file);
 }
 
+using OutlineStorage = agg::path_storage_integer<agg::int32, 6>;
+
 /// Twice the area inside an outline; its sign tells which way round its outer rings run.
 template <typename Source>
 double signedArea(Source& source)
@@ -74,36 +76,33 @@ double signedArea(Source& source)
     return area;
 }
 
-template <typename Source>
-std::vector<agg::int8u> storeOutline(Source& source)
+/// Makes strokes wider by a part of the font's height.
+std::vector<agg::int8u> thicken(const Glyph& glyph, int height)
 {
-    agg::path_storage_integer<agg::int32, 6> storage;
+    Glyph::Outline outline = glyph.outlineAtOrigin();
+    agg::conv_curve curves(outline);
+    const double more = height / 24.0;
+    agg::conv_contour contour(curves);
+    contour.auto_detect_orientation(false);
+    contour.width(signedArea(curves) > 0 ? more : -more);
+
+    OutlineStorage storage;
     double x = 0, y = 0;
-    source.rewind(0);
-    for (unsigned command = source.vertex(&x, &y); !agg::is_stop(command); command = source.vertex(&x, &y)) {
+    contour.rewind(0);
+    for (unsigned command = contour.vertex(&x, &y); !agg::is_stop(command);
+         command = contour.vertex(&x, &y)) {
+        const int fixedX = agg::iround(x * 64), fixedY = agg::iround(y * 64);
         if (agg::is_move_to(command))
-            storage.move_to(agg::iround(x * 64), agg::iround(y * 64));
+            storage.move_to(fixedX, fixedY);
         else if (agg::is_vertex(command))
-            storage.line_to(agg::iround(x * 64), agg::iround(y * 64));
+            storage.line_to(fixedX, fixedY);
     }
     std::vector<agg::int8u> bytes(storage.byte_size());
     storage.serialize(bytes.data());
     return bytes;
 }
 
-/// Makes strokes wider by a part of the font's height.
-std::vector<agg::int8u> thicken(const Glyph& glyph, int height)
-{
-    Glyph::Outline outline = glyph.outlineAtOrigin();
-    agg::conv_curve curves(outline);
-    agg::conv_contour contour(curves);
-    contour.auto_detect_orientation(false);
-    contour.width(std::copysign(height / 24.0, signedArea(curves)));
-    return storeOutline(contour);
-}
-
-/// Fills in what the outline covers.
-void rasterize(Glyph& glyph)
+std::vector<agg::int8u> rasterize(const Glyph& glyph)
 {
     Glyph::Outline outline = glyph.outlineAtOrigin();
     agg::conv_curve curves(outline);
@@ -113,10 +112,10 @@ void rasterize(Glyph& glyph)
     agg::scanline_storage_aa8 storage;
     agg::render_scanlines(rasterizer, scanline, storage);
     if (storage.min_y() > storage.max_y())
-        return; // a space
-    glyph.bounds = {storage.min_x(), storage.min_y(), storage.max_x() + 1, storage.max_y() + 1};
-    glyph.coverage.resize(storage.byte_size());
-    storage.serialize(glyph.coverage.data());
+        return {};
+    std::vector<agg::int8u> bytes(storage.byte_size());
+    storage.serialize(bytes.data());
+    return bytes;
 }
 
 } // namespace
@@ -156,25 +155,14 @@ std::unique_ptr<Glyph> Typeface::load(char32_t character, int height)
     engine.height(height);
     if (!engine.prepare_glyph(character) || engine.glyph_index() == 0)
         return nullptr;
-    // Some fonts have only bitmaps for small sizes; a larger one has the outline.
-    const int zoom = engine.data_size() == 0 && !QChar::isSpace(character) ? 16 : 1;
-    if (zoom > 1) {
-        engine.height(height * zoom);
-        engine.prepare_glyph(character);
-    }
     auto glyph = std::make_unique<Glyph>();
-    glyph->advance = engine.advance_x() / zoom;
+    glyph->bounds = engine.bounds();
+    glyph->advance = engine.advance_x();
     glyph->outline.resize(engine.data_size());
     engine.write_glyph_to(glyph->outline.data());
-    if (zoom > 1) {
-        Glyph::Outline large;
-        large.init(glyph->outline.data(), unsigned(glyph->outline.size()), 0, 0, 1.0 / zoom);
-        agg::conv_curve curves(large);
-        glyph->outline = storeOutline(curves);
-    }
     if (thickened)
         glyph->outline = thicken(*glyph, height);
-    rasterize(*glyph);
+    glyph->coverage = rasterize(*glyph);
     return glyph;
 }
 

@@ -124,7 +124,8 @@ private:
 
         bool is(int id) const
         {
-            return style && int(style->id) == id && version == CRenderManager::GetVersion();
+            return style && int(style->id) == id &&
+                   version == CRenderManager::GetRenderManager().GetVersion();
         }
     };
 

@@ -6,7 +6,8 @@
 
 namespace {
 
-constexpr int textFieldSize = 64; ///< bytes of UTF-16
+constexpr int textFieldSize = 64;         ///< bytes of UTF-16
+constexpr uint32_t maxPatternSize = 2048; ///< pixels
 
 /// A text field, up to its first zero.
 QString readText(ByteReader& reader)
@@ -217,8 +218,8 @@ void readFillType(ByteReader& reader, CGeoFillType& type)
         break;
     case CGeoFillType::Bits: {
         const auto size = reader.read<uint32_t>();
-        type.patternWidth = reader.read<uint32_t>();
-        type.patternHeight = reader.read<uint32_t>();
+        type.patternWidth = int(std::min(reader.read<uint32_t>(), maxPatternSize));
+        type.patternHeight = int(std::min(reader.read<uint32_t>(), maxPatternSize));
         type.pattern = reader.take(size).toByteArray();
         break;
     }
@@ -274,8 +275,7 @@ void readShapes(QByteArrayView file, CSymbolLib& library)
         shape->name = readText(reader);
         shape->commands = readCommands(reader, reader.read<uint16_t>(), Owner::Shape);
         shape->bounds = boundsOf(shape->commands);
-        if (shape->id >= firstFileId) // lower ones would be built in
-            library.shapes.emplace(SymbolKey{shape->id, 0}, std::move(shape));
+        library.shapes.emplace(SymbolKey{shape->id, 0}, std::move(shape));
     }
 }
 

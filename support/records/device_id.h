@@ -24,6 +24,8 @@ public:
 
     bool isEmpty() const { return characters[0] == '\0'; }
     QString text() const { return QString::fromLatin1(characters.data()); }
+    /// The characters, filled up with zeros to 32.
+    QByteArrayView bytes() const { return QByteArrayView(characters.data(), characters.size()); }
 
     /// The device alone, without the end that names a channel: what its positions and alarms carry.
     DeviceId device() const;

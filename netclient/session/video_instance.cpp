@@ -1,0 +1,122 @@
+#include "netclient/session/video_instance.h"
+
+#include "support/records/media_frame.h"
+
+using namespace std::chrono_literals;
+using std::chrono::milliseconds;
+
+VideoInstance::Reception::Reception(std::unique_ptr<MediaChannel> accepted,
+                                    std::function<void(const QByteArray&)> take)
+    : channel(std::move(accepted)), thread([this, take = std::move(take)] { channel->run(take, end); })
+{
+}
+
+VideoInstance::Reception::~Reception()
+{
+    end.set();
+    thread.join();
+}
+
+VideoInstance::VideoInstance(LibInstance& instance, VideoRequest request, VideoDataCallback callback)
+    : instance(instance), request(std::move(request)), callback(std::move(callback))
+{
+}
+
+KestriloResult VideoInstance::start(const MediaRoute& route)
+{
+    {
+        std::lock_guard lock(mutex);
+        if (closed)
+            return KestriloResult::NoAnswer;
+    }
+    endReception();
+    Library& library = libraryOf(instance);
+    const auto session = library.session();
+    if (!session)
+        return KestriloResult::Failed;
+    MediaOrder order = makeOrder(QStringLiteral("StartMediaReq"), request, route, session->info().SessionID);
+    order.transport = request.Transport;
+    if (isNoServer(order.server.address))
+        return KestriloResult::NoMediaRoute;
+    const Call call({&library.calls, &calls});
+    auto channel = MediaChannel::open(order, Clock::steady() + library.timeOut.load(), call.end());
+    if (!channel)
+        return channel.result;
+    std::lock_guard lock(mutex);
+    if (closed || reception)
+        return KestriloResult::NoAnswer; // stopped, or started by somebody else, meanwhile
+    lastData = measured = Clock::steady();
+    reception = std::make_unique<Reception>(std::move(channel.value),
+                                            [this](const QByteArray& frame) { take(frame); });
+    return KestriloResult::Ok;
+}
+
+KestriloResult VideoInstance::restart()
+{
+    {
+        std::lock_guard lock(mutex);
+        if (closed)
+            return KestriloResult::NoAnswer;
+    }
+    const Answer<MediaRoute> route = queryRoute(instance, request, &calls);
+    return route ? start(*route) : route.result;
+}
+
+void VideoInstance::cancel()
+{
+    {
+        std::lock_guard lock(mutex);
+        closed = true;
+    }
+    calls.close();
+}
+
+void VideoInstance::stop()
+{
+    cancel();
+    endReception();
+}
+
+void VideoInstance::endReception()
+{
+    std::unique_ptr<Reception> ended; // its thread may be waiting for the lock
+    std::lock_guard lock(mutex);
+    ended = std::move(reception);
+}
+
+void VideoInstance::take(const QByteArray& frame)
+{
+    const milliseconds now = Clock::steady();
+    const auto type = VxFrameType(frame[4]);
+    {
+        std::lock_guard lock(mutex);
+        lastData = now;
+        figures.bytes += frame.size();
+        bytes += frame.size();
+        pictures += type == VxFrameType::KeyPicture || type == VxFrameType::Picture;
+        if (const qint64 time = (now - measured).count(); time >= 1000) {
+            figures.frameRate = int((pictures * 1000 + time / 2) / time);
+            figures.bitRate = int(bytes * 8000 / time);
+            measured = now;
+            pictures = 0;
+            bytes = 0;
+        }
+    }
+    callback(frame);
+}
+
+bool VideoInstance::hasData() const
+{
+    constexpr milliseconds longestGap = 3s;
+    std::lock_guard lock(mutex);
+    return reception && Clock::steady() - lastData < longestGap;
+}
+
+MediaInfo VideoInstance::info() const
+{
+    std::lock_guard lock(mutex);
+    MediaInfo info = figures;
+    if (reception)
+        info.lostPackets = reception->channel->lostPackets();
+    return info;
+}

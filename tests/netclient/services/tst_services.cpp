@@ -1,0 +1,327 @@
+#include <QStandardPaths>
+
+#include "demo/demo_platform.h"
+#include "netclient/devcontrol/ptz.h"
+#include "netclient/services/devices.h"
+#include "netclient/services/locks.h"
+#include "netclient/services/logs.h"
+#include "netclient/services/map_data.h"
+#include "netclient/services/recordings.h"
+#include "netclient/services/servers.h"
+#include "support/base/time.h"
+#include "tests/testing/test.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+constexpr char16_t vehicle[] = u"4403000101000000000000000001";
+
+/// A signed-in client and a channel behind no gateway.
+struct Client
+{
+    Client()
+    {
+        const QString password = QString::fromLatin1(DemoPlatform::Password);
+        login = RequestLogin(*instance, u"127.0.0.1"_s, platform.port(), u"operator"_s, password);
+        channel.DomainID = u"d1"_s;
+        channel.PUID = DeviceId(vehicle);
+        channel.GUID = channel.PUID.channel("102");
+        channel.Reserve1 = 3;
+    }
+
+    DemoPlatform platform;
+    const std::unique_ptr<LibInstance> instance = InitilLibInstance();
+    LoginAnswer login;
+    VideoRequest channel;
+};
+
+using Call = std::function<void(LibInstance&, const VideoRequest&)>;
+
+QDateTime time(const QString& text)
+{
+    return PlatformTime::parse(text);
+}
+} // namespace
+
+class ServicesTest : public Test
+{
+    Q_OBJECT
+
+private slots:
+    void initTestCase() { QStandardPaths::setTestModeEnabled(true); }
+    void requestsFollowTheProtocol_data();
+    void requestsFollowTheProtocol();
+    void textsCannotAddRequests();
+    void deviceListsOfAnySize();
+    void fencesKeepTheirPoints();
+    void stationsAndAssignments();
+    void alarmRowsByType();
+    void logsInWords();
+    void serversAndVersions();
+};
+
+void ServicesTest::requestsFollowTheProtocol_data()
+{
+    QTest::addColumn<Call>("call");
+    QTest::addColumn<QByteArray>("command");
+    QTest::addColumn<QByteArray>("values"); // in the request line or in the form
+    const auto row = [](const char* command, const char* values, Call call) {
+        QTest::newRow(command) << std::move(call) << QByteArray(command) << QByteArray(values);
+    };
+    const auto start = time(u"2026-03-01 07:30:00"_s), end = time(u"2026-03-02 00:00:00"_s);
+    row("DeviceListReq", "User=operator&AreaID=a%26b",
+        [](auto& client, auto&) { GetDeviceList(client, u"a&b"_s, DeviceNodeKind::Area); });
+    row("GetEndGpsInfo", "User=operator&GUID=4403000101000000000000000001910,x910",
+        [](auto& client, auto& channel) {
+            GetEndGpsInfo(client, {channel.GUID, DeviceId(u"x")});
+        });
+    row("QueryGuidRemark", "User=operator&GUID=4403000101000000000000000001102",
+        [](auto& client, auto& channel) { QueryGuidRemark(client, channel); });
+    row("GetPURegCMUInfo", "User=operator&PUID=4403000101000000000000000001",
+        [](auto& client, auto& channel) { GetFtpIP(client, channel); });
+    row("VodServerQueryReq",
+        "User=operator&PUID=4403000101000000000000000001&GUID=4403000101000000000000000001102&DomainID=d1",
+        [](auto& client, auto& channel) { VodServerQuery(client, channel); });
+    row("PreLineListReq", "User=operator&AreaID=a1",
+        [](auto& client, auto&) { QueryGPSSpecialityInfo(client, SpecialityKind::PreLines, u"a1"_s, true); });
+    row("GETGasStationInfo", "User=operator&DomainID=d1",
+        [](auto& client, auto&) { GetGasStationList(client, u"d1"_s); });
+    row("BatchLkCtrlCMDUNLock", "User=operator&PUID=1&ICCardID=2&PUID=3&ICCardID=4",
+        [](auto& client, auto&) { BatchCMDUNLock(client, u"PUID=1&ICCardID=2&PUID=3&ICCardID=4"_s); });
+    row("DomeCtrlQuery", "User=operator&GUID=4403000101000000000000000001102&DomainID=d1",
+        [](auto& client, auto& channel) { DomeCtrlRequest(client, channel.DomainID, channel.GUID); });
+    row("QueryLoginLog",
+        "User=NULL&StartTime=2026-03-01 07:30:00&EndTime=2026-03-02 00:00:00&nMaxNum=10&Right=1&Pos=20",
+        [=](auto& client, auto&) {
+            QueryCenterLoginLog(client, {}, start, end, 1, {10, 20});
+        });
+    row("QueryCUUserInfo", "User=operator&DomainID=d1&nMaxNum=50&Right=1&Pos=0",
+        [](auto& client, auto&) { QueryCUUserInfo(client, u"d1"_s, 1, {}); });
+    row("QueryCenterActionLog",
+        "User=operator&StartTime=2026-03-01 07:30:00&EndTime=2026-03-02 00:00:00&AlarmID=7&TouchType=2&"
+        "ActionType=256&SubActionType=1&nMaxNum=100&Pos=0",
+        [=](auto& client, auto&) {
+            QueryCenterActionLog(client, {start, end, u"7"_s, TouchType::ByCentre, 256, 1}, {100, 0});
+        });
+    row("QueryAlarmEventLog",
+        "User=operator&StartTime=2026-03-01 07:30:00&EndTime=2026-03-02 00:00:00&SessionID=5&AlarmType=4&"
+        "PUID=4403000101000000000000000001&AlarmSubType=010&nMaxNum=50&Pos=50",
+        [=](auto& client, auto& channel) {
+            QueryCenterAlarmLog(client, {start, end, 4, u"010"_s, channel.PUID, {}, {}}, {50, 50}, 5);
+        });
+}
+
+void ServicesTest::requestsFollowTheProtocol()
+{
+    QFETCH(Call, call);
+    QFETCH(QByteArray, command);
+    Client client;
+    client.platform.reply(command, {.document = ""});
+    call(*client.instance, client.channel);
+    const auto received = client.platform.received(command);
+    QCOMPARE(received.size(), 1);
+    const QByteArray bytes = received[0].bytes;
+    const bool isForm = bytes.startsWith("POST");
+    const QByteArray values =
+        isForm ? bytes.mid(bytes.indexOf("\r\n\r\n") + 4)
+               : bytes.mid(bytes.indexOf('?') + 1, bytes.indexOf(" HTTP") - bytes.indexOf('?') - 1);
+    QTEST(values, "values");
+}
+
+void ServicesTest::textsCannotAddRequests()
+{
+    Client client;
+    for (const QString& trick : {u"a\r\nSeq:1"_s, u"a"_s + QChar(0)}) {
+        QCOMPARE(GetDeviceList(*client.instance, trick).result, KestriloResult::Failed);
+        QCOMPARE(BatchCMDUNLock(*client.instance, trick), KestriloResult::Failed);
+    }
+    QCOMPARE(BatchCMDUNLock(*client.instance, QString(10'240, u'a')), KestriloResult::Failed);
+    QVERIFY(client.platform.received("DeviceListReq").empty());
+    QVERIFY(client.platform.received("BatchLkCtrlCMDUNLock").empty());
+}
+
+void ServicesTest::deviceListsOfAnySize()
+{
+    Client client;
+    QByteArray nodes = "<AreaName>East</AreaName><Area><AreaID>a2</AreaID><AreaName>Below</AreaName></Area>";
+    constexpr int devices = 3000;
+    for (int i = 0; i < devices; ++i) {
+        const QByteArray id = QByteArray("440300010100000000000000") + QByteArray::number(1000 + i);
+        nodes += "<GU><DomainID>d1</DomainID><DomainType>1</DomainType><GUID>" + id + "000</GUID><PUID>" +
+                 id + "</PUID><PUName>B" + QByteArray::number(i) +
+                 " &amp; Co</PUName><GUType>0</GUType><State>1</State></GU>";
+        nodes += "<GU><GUID>" + id + "001</GUID><GUName>Door</GUName><PUID>" + id +
+                 "</PUID><GUType>1</GUType><HasDome>1</HasDome><UserRight>1104</UserRight><Extra><x/></"
+                 "Extra></GU>";
+    }
+    client.platform.reply("DeviceListReq", {.document = nodes});
+    const auto answer = GetDeviceList(*client.instance, u"a1"_s, DeviceNodeKind::Area);
+    QVERIFY(answer);
+    QCOMPARE(answer->size(), 1 + 2 * devices);
+    QCOMPARE(answer->front().kind, DeviceNodeKind::Area);
+    QCOMPARE(answer->front().AreaID, u"a2"_s);
+
+    const DEVICE_NODE& device = (*answer)[2 * devices - 1];
+    QCOMPARE(device.kind, DeviceNodeKind::Device);
+    QCOMPARE(device.AreaName, u"East"_s);
+    QCOMPARE(device.device.PUName, u"B2999 & Co"_s);
+    QCOMPARE(device.device.PuCategory, 1);
+    QVERIFY(device.device.State);
+    const DEVICE_NODE& camera = answer->back();
+    QCOMPARE(camera.kind, DeviceNodeKind::Channel);
+    QCOMPARE(camera.device.GUName, u"Door"_s);
+    QCOMPARE(camera.device.PUID, device.device.PUID);
+    QVERIFY(camera.device.isVideo() && camera.device.HasDome && !camera.device.State);
+    QVERIFY(camera.device.may(DeviceRight::Sound) && !camera.device.may(DeviceRight::Seal));
+
+    client.platform.reply("DeviceListReq", {.code = 1});
+    QCOMPARE(GetDeviceList(*client.instance).result, KestriloResult::Failed);
+    client.platform.reply("DeviceListReq", {.document = "<GU><GUID>1</GUID>"});
+    QCOMPARE(GetDeviceList(*client.instance).result, KestriloResult::UnreadableAnswer);
+}
+
+void ServicesTest::fencesKeepTheirPoints()
+{
+    Client client;
+    const QByteArray points =
+        "<Point lat=\"22\" lng=\"114\" latOffset=\"0.1\" lngOffset=\"0.2\" radius=\"500.9\"/>"
+        "<Point lat=\"23\" lng=\"115\"/>";
+    const auto fence = [&](const char* id, const char* attributes) {
+        return "<enclosureInfo><SpecialityID>" + QByteArray(id) + "</SpecialityID><SetParam><UsePoints " +
+               attributes + ">" + points + "</UsePoints></SetParam></enclosureInfo>";
+    };
+    client.platform.reply("EnclosureListReq",
+                          {.document = "<Domain><SubArea AreaID=\"a1\"/><SubArea AreaID=\"a2\"/></Domain>" +
+                                       fence("1", "num=\"1\" type=\"0\"") +
+                                       fence("2", "num=\"9\" type=\"2\"") +
+                                       fence("3", "num=\"-1\" type=\"1\"")});
+    const auto info = QueryGPSSpecialityInfo(*client.instance, SpecialityKind::Enclosures);
+    QVERIFY(info);
+    QCOMPARE(info->areas, std::vector({u"a1"_s, u"a2"_s}));
+    QCOMPARE(info->enclosures.size(), 3);
+    const GIS_ENCLOSURE& circle = info->enclosures[0];
+    QCOMPARE(circle.points.size(), 1);
+    QCOMPARE(circle.radius, 500);
+    QCOMPARE(circle.points[0].lngOffset, 0.2);
+    const GIS_ENCLOSURE& polygon = info->enclosures[1];
+    QCOMPARE(polygon.kind, EnclosureKind::Polygon);
+    QCOMPARE(polygon.points.size(), 2); // no more than there are
+    QCOMPARE(polygon.radius, 0);
+    QVERIFY(info->enclosures[2].points.empty());
+
+    // Without an id the user's own domain and area are asked for.
+    const QByteArray request = client.platform.received("EnclosureListReq").at(0).bytes;
+    QVERIFY(request.contains("User=operator&DomainID=" + client.login.DomainID.toUtf8() + "&AreaID="));
+}
+
+void ServicesTest::stationsAndAssignments()
+{
+    Client client;
+    client.platform.reply(
+        "GETGasStationInfo",
+        {.document =
+             "<Area><AreaID>a2</AreaID><AreaName>South</AreaName></"
+             "Area><fixedPointInfo><SpecialityName>Harbour"
+             "</SpecialityName><Identifier>G7</Identifier><lng>114.5</lng><UseIC><LockCard>L</LockCard>"
+             "<UnLockCard>U</UnLockCard></UseIC><FixedType>0</FixedType></fixedPointInfo>"});
+    const auto nodes = GetGasStationList(*client.instance, u"a1"_s, StationNodeKind::Area);
+    QCOMPARE(nodes->size(), 2);
+    QCOMPARE(nodes->front().AreaName, u"South"_s);
+    const StationNode& station = nodes->back();
+    QCOMPARE(station.AreaID, u"a1"_s);
+    QCOMPARE(station.station.Identifier, u"G7"_s);
+    QCOMPARE(station.station.UnLockCard, u"U"_s);
+    QCOMPARE(station.station.MapLevel, 14); // unless told
+
+    client.platform.reply(
+        "GETPuMapGasStation",
+        {.document = "<AuthMode>3</AuthMode><Identifier>G7</Identifier><Identifier>G8</Identifier>"});
+    const auto assignment = GetPuMapGasStation(*client.instance, client.channel);
+    QCOMPARE(assignment->mode, UnsealMode::AtStations);
+    QCOMPARE(assignment->stations, std::vector({u"G7"_s, u"G8"_s}));
+    client.platform.reply("SETPuMapGasStation", {.document = ""});
+    QCOMPARE(SetPuMapGasStation(*client.instance, client.channel, *assignment), KestriloResult::Ok);
+    const QByteArray document = client.platform.received("SETPuMapGasStation").at(0).bytes.simplified();
+    QVERIFY(document.contains(
+        "<POST command=\"SETPuMapGasStation\"> <DomainID>d1</DomainID> <AuthMode>3</AuthMode> "
+        "<PUID>4403000101000000000000000001</PUID> <Identifier>G7</Identifier> "
+        "<Identifier>G8</Identifier> </POST>"));
+}
+
+void ServicesTest::alarmRowsByType()
+{
+    Client client;
+    const QByteArray state =
+        QByteArray(8, '0') + QByteArray("K1").toHex() + QByteArray(28, '0') + "02000000" + "1102";
+    const auto row = [](int type, const QByteArray& elements) {
+        return "<AlarmEventLog><PUID>p</PUID><AlarmType>" + QByteArray::number(type) + "</AlarmType>" +
+               elements + "</AlarmEventLog>";
+    };
+    client.platform.reply(
+        "QueryAlarmEventLog",
+        {.document =
+             "<Num>900</Num><SessionID>12</SessionID>" +
+             row(7, "<AlarmSubType>1</AlarmSubType><ELState>nonsense</ELState>") +
+             row(7, "<AlarmSubType>1</AlarmSubType><ELState>" + state + "</ELState>") +
+             row(30,
+                 "<PUID1>a</PUID1><PUName1>A</PUName1><Latitude1>22</Latitude1><Longitude1>114</Longitude1>"
+                 "<PUID2>b</PUID2><PUName2>B</PUName2><Latitude2>0</Latitude2><Longitude2>0</Longitude2>") +
+             row(100, "<IsLogin>1</IsLogin><PUIpAddr>10.0.0.1</PUIpAddr>") +
+             row(4, "<ParkTime>12</ParkTime>") + row(4, "")});
+    const auto answer = QueryCenterAlarmLog(*client.instance, {}, {5, 0});
+    QVERIFY(answer);
+    QCOMPARE(answer->SessionID, 12);
+    const auto& rows = answer->rows;
+    QCOMPARE(rows.size(), 5); // as many as asked for, whatever "Num" says
+    QCOMPARE(rows[0].lock.state, 0);
+    QCOMPARE(rows[1].lock.identification, u"K1"_s);
+    QCOMPARE(rows[1].lock.state, 2);
+    QCOMPARE(rows[1].lock.locks[0].type, 1);
+    QCOMPARE(rows[1].lock.locks[0].state, 2);
+    QCOMPARE(rows[2].vehicles[1].PUName, u"B"_s);
+    QCOMPARE(rows[2].vehicles[1].position.Status, 'V');
+    QCOMPARE(rows[2].position.Status, 'A');
+    QCOMPARE(rows[2].PUID.text(), u"a"_s);
+    QCOMPARE(rows[3].AlarmSubType, 1);
+    QCOMPARE(rows[4].ParkTime, 12);
+}
+
+void ServicesTest::logsInWords()
+{
+    Client client;
+    client.platform.reply("QueryLoginLog",
+                          {.document = "<UserLog><ID>3</ID><User>a</User><ActionType>1</ActionType></UserLog>"
+                                       "<UserLog><ActionType>2</ActionType></UserLog>"});
+    const auto logins = QueryCenterLoginLog(*client.instance, u"a"_s, {}, {}, 1, {});
+    QCOMPARE(logins->at(0).action, u"登录"_s);
+    QCOMPARE(logins->at(1).action, QString());
+    client.platform.reply(
+        "QueryCenterActionLog",
+        {.document = "<ActionLog><IsRelation>1</IsRelation><ActionType>256</ActionType><SubType>3</SubType>"
+                     "<ActionResult>0</ActionResult></ActionLog>"});
+    const auto actions = QueryCenterActionLog(*client.instance, {}, {});
+    QCOMPARE(actions->at(0).SubType, u"升级固件"_s);
+    QCOMPARE(actions->at(0).ActionResult, u"失败"_s);
+}
+
+void ServicesTest::serversAndVersions()
+{
+    Client client;
+    client.platform.reply("MapServerListReq",
+                          {.document = "<MapServer><MapIP>10.0.0.2</MapIP><MapPort>80</MapPort>"
+                                       "<MapParam>113.7,22.4,114.7,22.9</MapParam></MapServer><MapServer/>"});
+    const auto maps = MapServerList(*client.instance);
+    QCOMPARE(maps->size(), 2);
+    QCOMPARE(maps->front().lat2, 22.9);
+    client.platform.reply("QueryCMUVersion", {.code = 1});
+    QCOMPARE(GetCMUVersionInfo(*client.instance).result, KestriloResult::Refused);
+    client.platform.reply(
+        "VodServerQueryReq",
+        {.document = "<Num>1</Num><VodServer><VodServerPort>9100</VodServerPort></VodServer>"});
+    QCOMPARE(VodServerQuery(*client.instance, client.channel)->at(0).VodServerPort, 9101);
+    client.platform.reply("QueryGuidRemark", {.document = "<Remark>Driver:Li\nPhone:1</Remark>"});
+    QCOMPARE(*QueryGuidRemark(*client.instance, client.channel), u"Driver:Li\r\nPhone:1"_s);
+}
+
+QTEST_GUILESS_MAIN(ServicesTest)
+#include "tst_services.moc"
