@@ -528,7 +528,10 @@ void CAggRender::DrawImage(const RImage& image, int x, int y, Align_Type align)
     if (image.IsNull())
         return;
     QImage source = image.GetImage().convertToFormat(QImage::Format_ARGB32_Premultiplied);
-    const QPoint corner = QPoint(x, y) - anchorIn(source.size(), align);
+    const QPoint anchor = anchorIn(source.size(), align);
+    if (!RectVisible({QPointF(x, y) - anchor, source.size()}))
+        return;
+    const QPoint corner = QPoint(x, y) - anchor;
     agg::rendering_buffer sourceBuffer(const_cast<uchar*>(source.constBits()), unsigned(source.width()),
                                        unsigned(source.height()), int(source.bytesPerLine()));
     if (image.hasAlpha)

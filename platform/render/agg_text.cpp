@@ -78,8 +78,9 @@ void CAggRender::drawGlyph(Target& target, const Color& color, const Glyph& glyp
                            QPointF at)
 {
     const agg::rect_i& box = glyph.bounds;
-    const double reach = std::max({std::abs(box.x1), std::abs(box.y1), std::abs(box.x2), std::abs(box.y2)}) *
-                         (std::abs(shape.sx) + std::abs(shape.shx) + std::abs(shape.shy) + std::abs(shape.sy));
+    const double reach =
+        std::max({std::abs(box.x1), std::abs(box.y1), std::abs(box.x2), std::abs(box.y2)}) *
+        (std::abs(shape.sx) + std::abs(shape.shx) + std::abs(shape.shy) + std::abs(shape.sy));
     if (!(std::abs(at.x()) < target.width() + reach && std::abs(at.y()) < target.height() + reach))
         return; // nowhere near
     if (shape.is_identity()) {
@@ -265,7 +266,8 @@ void CAggRender::DrawTextHalo(QRgb color, double x, double y, QStringView text, 
                               .adjusted(-margin, -margin, margin, margin);
     if (!RectVisible(around))
         return;
-    const QRect area = around.toAlignedRect();
+    const QRectF reach(-8, -8, picture.width() + 16, picture.height() + 16);
+    const QRect area = (around & reach).toAlignedRect();
 
     // The text four times, moved by the width, then blurred.
     std::vector<agg::int8u> ink(size_t(area.width()) * size_t(area.height()));

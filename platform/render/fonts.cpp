@@ -53,8 +53,6 @@ FontFile findFont(const QString& name, int weight)
     return *known.insert({name, weight}, file);
 }
 
-using OutlineStorage = agg::path_storage_integer<agg::int32, 6>;
-
 /// Twice the area inside an outline; its sign tells which way round its outer rings run.
 template <typename Source>
 double signedArea(Source& source)
@@ -76,33 +74,36 @@ double signedArea(Source& source)
     return area;
 }
 
-/// Makes strokes wider by a part of the font's height.
-std::vector<agg::int8u> thicken(const Glyph& glyph, int height)
+template <typename Source>
+std::vector<agg::int8u> storeOutline(Source& source)
 {
-    Glyph::Outline outline = glyph.outlineAtOrigin();
-    agg::conv_curve curves(outline);
-    const double more = height / 24.0;
-    agg::conv_contour contour(curves);
-    contour.auto_detect_orientation(false);
-    contour.width(signedArea(curves) > 0 ? more : -more);
-
-    OutlineStorage storage;
+    agg::path_storage_integer<agg::int32, 6> storage;
     double x = 0, y = 0;
-    contour.rewind(0);
-    for (unsigned command = contour.vertex(&x, &y); !agg::is_stop(command);
-         command = contour.vertex(&x, &y)) {
-        const int fixedX = agg::iround(x * 64), fixedY = agg::iround(y * 64);
+    source.rewind(0);
+    for (unsigned command = source.vertex(&x, &y); !agg::is_stop(command); command = source.vertex(&x, &y)) {
         if (agg::is_move_to(command))
-            storage.move_to(fixedX, fixedY);
+            storage.move_to(agg::iround(x * 64), agg::iround(y * 64));
         else if (agg::is_vertex(command))
-            storage.line_to(fixedX, fixedY);
+            storage.line_to(agg::iround(x * 64), agg::iround(y * 64));
     }
     std::vector<agg::int8u> bytes(storage.byte_size());
     storage.serialize(bytes.data());
     return bytes;
 }
 
-std::vector<agg::int8u> rasterize(const Glyph& glyph)
+/// Makes strokes wider by a part of the font's height.
+std::vector<agg::int8u> thicken(const Glyph& glyph, int height)
+{
+    Glyph::Outline outline = glyph.outlineAtOrigin();
+    agg::conv_curve curves(outline);
+    agg::conv_contour contour(curves);
+    contour.auto_detect_orientation(false);
+    contour.width(std::copysign(height / 24.0, signedArea(curves)));
+    return storeOutline(contour);
+}
+
+/// Fills in what the outline covers.
+void rasterize(Glyph& glyph)
 {
     Glyph::Outline outline = glyph.outlineAtOrigin();
     agg::conv_curve curves(outline);
@@ -112,10 +113,10 @@ std::vector<agg::int8u> rasterize(const Glyph& glyph)
     agg::scanline_storage_aa8 storage;
     agg::render_scanlines(rasterizer, scanline, storage);
     if (storage.min_y() > storage.max_y())
-        return {};
-    std::vector<agg::int8u> bytes(storage.byte_size());
-    storage.serialize(bytes.data());
-    return bytes;
+        return; // a space
+    glyph.bounds = {storage.min_x(), storage.min_y(), storage.max_x() + 1, storage.max_y() + 1};
+    glyph.coverage.resize(storage.byte_size());
+    storage.serialize(glyph.coverage.data());
 }
 
 } // namespace
@@ -155,14 +156,25 @@ std::unique_ptr<Glyph> Typeface::load(char32_t character, int height)
     engine.height(height);
     if (!engine.prepare_glyph(character) || engine.glyph_index() == 0)
         return nullptr;
+    // Some fonts have only bitmaps for small sizes; a larger one has the outline.
+    const int zoom = engine.data_size() == 0 && !QChar::isSpace(character) ? 16 : 1;
+    if (zoom > 1) {
+        engine.height(height * zoom);
+        engine.prepare_glyph(character);
+    }
     auto glyph = std::make_unique<Glyph>();
-    glyph->bounds = engine.bounds();
-    glyph->advance = engine.advance_x();
+    glyph->advance = engine.advance_x() / zoom;
     glyph->outline.resize(engine.data_size());
     engine.write_glyph_to(glyph->outline.data());
+    if (zoom > 1) {
+        Glyph::Outline large;
+        large.init(glyph->outline.data(), unsigned(glyph->outline.size()), 0, 0, 1.0 / zoom);
+        agg::conv_curve curves(large);
+        glyph->outline = storeOutline(curves);
+    }
     if (thickened)
         glyph->outline = thicken(*glyph, height);
-    glyph->coverage = rasterize(*glyph);
+    rasterize(*glyph);
     return glyph;
 }
 

@@ -16,7 +16,7 @@ struct Glyph
     using Outline = agg::serialized_integer_path_adaptor<agg::int32, 6>;
     using Coverage = agg::serialized_scanlines_adaptor_aa<agg::int8u>;
 
-    agg::rect_i bounds;
+    agg::rect_i bounds{0, 0, 0, 0}; ///< of the upright character
     double advance = 0;
     std::vector<agg::int8u> outline;
     std::vector<agg::int8u> coverage; ///< of the upright character; empty for a space
@@ -27,7 +27,10 @@ struct Glyph
         source.init(outline.data(), unsigned(outline.size()), 0, 0);
         return source;
     }
-    Coverage coverageAt(double x, double y) const { return {coverage.data(), unsigned(coverage.size()), x, y}; }
+    Coverage coverageAt(double x, double y) const
+    {
+        return {coverage.data(), unsigned(coverage.size()), x, y};
+    }
 };
 
 /// The characters of one font file.

@@ -67,28 +67,25 @@ void CGeoRender::RestoreBit(int x, int y)
 
 void CGeoRender::SetLineType(uint32_t id, int newScale)
 {
-    const CRenderManager& manager = CRenderManager::GetRenderManager();
-    lineType = {manager.GetLineType(id, newScale), manager.GetVersion()};
+    lineType = {CRenderManager::GetRenderManager().GetLineType(id, newScale), CRenderManager::GetVersion()};
     if (render && lineType.style && lineType.style->id < firstFileId)
         plainPen();
 }
 
 void CGeoRender::SetFillType(uint32_t id, int newScale)
 {
-    const CRenderManager& manager = CRenderManager::GetRenderManager();
-    fillType = {manager.GetFillType(id, newScale), manager.GetVersion()};
+    fillType = {CRenderManager::GetRenderManager().GetFillType(id, newScale), CRenderManager::GetVersion()};
 }
 
 void CGeoRender::SetPointType(uint32_t id, int newScale)
 {
-    const CRenderManager& manager = CRenderManager::GetRenderManager();
-    pointType = {manager.GetPointType(id, newScale), manager.GetVersion()};
+    pointType = {CRenderManager::GetRenderManager().GetPointType(id, newScale), CRenderManager::GetVersion()};
 }
 
 void CGeoRender::SetLabelStyle(uint32_t id, int newScale)
 {
-    const CRenderManager& manager = CRenderManager::GetRenderManager();
-    labelStyle = {manager.GetLabelStyle(id, newScale), manager.GetVersion()};
+    labelStyle = {CRenderManager::GetRenderManager().GetLabelStyle(id, newScale),
+                  CRenderManager::GetVersion()};
 }
 
 void CGeoRender::UpdateLineStyle(const SYMBOL_STYLE& style, int newScale)

@@ -124,8 +124,7 @@ private:
 
         bool is(int id) const
         {
-            return style && int(style->id) == id &&
-                   version == CRenderManager::GetRenderManager().GetVersion();
+            return style && int(style->id) == id && version == CRenderManager::GetVersion();
         }
     };
 

@@ -6,9 +6,10 @@
 
 namespace {
 
-constexpr uint32_t dashedType = 2;   ///< built-in
-constexpr uint32_t barsType = 7;     ///< built-in, but drawn by its part
-constexpr double largestCell = 2048; ///< pixels of a pattern
+constexpr uint32_t dashedType = 2;      ///< built-in
+constexpr uint32_t barsType = 7;        ///< built-in, but drawn by its part
+constexpr double largestPattern = 2048; ///< pixels
+constexpr double far = 1e9;             ///< pixels; patterns begin no farther away
 
 QPolygonF circle(const QPointF& center, double radius, int corners)
 {
@@ -23,11 +24,13 @@ QPolygonF circle(const QPointF& center, double radius, int corners)
 
 RImage hatch(const CGeoFillType& type, QRgb frontColor, QRgb backColor)
 {
-    const qsizetype rowSize = (type.patternWidth + 7) / 8;
-    RImage image;
+    const qsizetype rowSize = (qsizetype(type.patternWidth) + 7) / 8;
     if (rowSize == 0)
-        return image;
-    image.Create(type.patternWidth, std::min(type.patternHeight, int(type.pattern.size() / rowSize)), true);
+        return {};
+    const qsizetype rows = std::min(qsizetype(type.patternHeight), type.pattern.size() / rowSize);
+    RImage image;
+    image.Create(std::min(int(largestPattern), int(type.patternWidth)),
+                 std::min(int(largestPattern), int(rows)), true);
     for (int y = 0; y < image.GetHeight(); ++y) {
         for (int x = 0; x < image.GetWidth(); ++x) {
             const bool set = type.pattern[y * rowSize + x / 8] >> x % 8 & 1;
@@ -47,7 +50,7 @@ RImage symbolCell(const CGeoFillType& type, QRgb frontColor, QRgb backColor)
     const double width = context.PixelsX(std::max(double(type.cellWidth), shape->bounds.width()));
     const double height = context.PixelsX(std::max(double(-type.cellHeight), shape->bounds.height()));
     CGeoRender cell;
-    if (!cell.CreateRender(int(std::min(width, largestCell)), int(std::min(height, largestCell))))
+    if (!cell.CreateRender(int(std::min(width, largestPattern)), int(std::min(height, largestPattern))))
         return {};
     cell.ClearRender(qAlpha(type.backColor) ? backColor : 0);
     cell.GetRender()->GetPen().SetColor(frontColor);
@@ -262,7 +265,8 @@ void CGeoRender::fill(const QRectF& box, int shown, QRgb shadowColor,
         }
         [[fallthrough]];
     case CGeoFillType::Picture:
-        return patterned(type.image, {qRound(box.x()), qRound(box.y())});
+        return patterned(type.image,
+                         {qRound(qBound(-far, box.x(), far)), qRound(qBound(-far, box.y(), far))});
     case CGeoFillType::Empty:
         return;
     }

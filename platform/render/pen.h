@@ -41,7 +41,7 @@ public:
     /// Lengths of dash, gap, dash, gap ...; a dash left without a gap gets one as long as itself. Empty for a
     /// solid line.
     const std::vector<float>& GetDashPattern() const { return dashes; }
-    void SetDashPattern(std::vector<float> lengths) { dashes = std::move(lengths); }
+    void SetDashPattern(const std::vector<float>& lengths) { dashes = lengths; }
 
 private:
     float width = 1;

@@ -11,6 +11,7 @@ using namespace Qt::StringLiterals;
 namespace {
 
 std::unique_ptr<CRenderManager> manager;
+int version = 0;
 
 struct ScaleStep
 {
@@ -137,6 +138,12 @@ CRenderManager& CRenderManager::GetRenderManager()
 void CRenderManager::DeleteObject()
 {
     manager.reset();
+    ++version;
+}
+
+int CRenderManager::GetVersion()
+{
+    return version;
 }
 
 void CRenderManager::InitRoot(const QString& folder)
@@ -212,11 +219,6 @@ std::shared_ptr<CLabelStyle> CRenderManager::GetLabelStyle(uint32_t id, int scal
 std::shared_ptr<const CColorBand> CRenderManager::GetColorBand(uint32_t id, int scale) const
 {
     return find(&CSymbolLib::colorBands, id, scale);
-}
-
-std::shared_ptr<const CShape> CRenderManager::GetShape(uint32_t id) const
-{
-    return id < firstFileId ? nullptr : loaded.GetShape(id);
 }
 
 // Scales

@@ -33,7 +33,7 @@ public:
     bool Load(const QString& name, const QString& sub = {});
     QString GetSymbolLibName() const { return loaded.name; }
     /// Changes with every load; styles kept from before are then to be chosen anew.
-    int GetVersion() const { return version; }
+    static int GetVersion();
 
     /// The style of an id below 1000 is a built-in one; any other is looked for in the loaded library, first
     /// for the step of the map scale, then for smaller scales, then for any. Without one it is the built-in
@@ -44,7 +44,7 @@ public:
     std::shared_ptr<CLabelStyle> GetLabelStyle(uint32_t id, int scale) const;
     std::shared_ptr<const CColorBand> GetColorBand(uint32_t id, int scale) const;
     /// Null when there is none.
-    std::shared_ptr<const CShape> GetShape(uint32_t id) const;
+    std::shared_ptr<const CShape> GetShape(uint32_t id) const { return loaded.GetShape(id); }
 
     /// All styles, to choose from.
     const CSymbolLib& GetSystemLib() const { return system; }
@@ -66,5 +66,4 @@ private:
     CSymbolLib system;
     CSymbolLib loaded;
     QString root;
-    int version = 0;
 };

@@ -6,8 +6,7 @@
 
 namespace {
 
-constexpr int textFieldSize = 64;         ///< bytes of UTF-16
-constexpr uint32_t maxPatternSize = 2048; ///< pixels
+constexpr int textFieldSize = 64; ///< bytes of UTF-16
 
 /// A text field, up to its first zero.
 QString readText(ByteReader& reader)
@@ -218,8 +217,8 @@ void readFillType(ByteReader& reader, CGeoFillType& type)
         break;
     case CGeoFillType::Bits: {
         const auto size = reader.read<uint32_t>();
-        type.patternWidth = int(std::min(reader.read<uint32_t>(), maxPatternSize));
-        type.patternHeight = int(std::min(reader.read<uint32_t>(), maxPatternSize));
+        type.patternWidth = reader.read<uint32_t>();
+        type.patternHeight = reader.read<uint32_t>();
         type.pattern = reader.take(size).toByteArray();
         break;
     }
@@ -275,7 +274,8 @@ void readShapes(QByteArrayView file, CSymbolLib& library)
         shape->name = readText(reader);
         shape->commands = readCommands(reader, reader.read<uint16_t>(), Owner::Shape);
         shape->bounds = boundsOf(shape->commands);
-        library.shapes.emplace(SymbolKey{shape->id, 0}, std::move(shape));
+        if (shape->id >= firstFileId) // lower ones would be built in
+            library.shapes.emplace(SymbolKey{shape->id, 0}, std::move(shape));
     }
 }
 

@@ -171,8 +171,8 @@ struct CGeoFillType
     QRgb backColor = 0;
     /// Bits: rows from the top, each of whole bytes, the lowest bit on the left.
     QByteArray pattern;
-    int patternWidth = 0;
-    int patternHeight = 0;
+    uint32_t patternWidth = 0;
+    uint32_t patternHeight = 0;
     /// Symbols: the shape, and the size of its cell in millimetres; the height is stored negative.
     uint32_t shape = 0;
     float cellWidth = 0;

@@ -206,6 +206,8 @@ void RendererTest::strangePlaces()
 {
     const auto render = IRender::CreateRender(RenderMode::Map, 40, 40);
     const double infinite = std::numeric_limits<double>::infinity();
+    RImage image;
+    image.Create(4, 4);
     for (const double far : {1e6, 1e9, 1e15, 1e300, infinite, std::nan("")}) {
         const QPolygonF shape{{-far, 0}, {20, -far}, {far, 20}, {20, far}};
         for (const RPen& pen : {RPen(red, 3), flatPen(red, 3, {4, 2})}) {
@@ -217,6 +219,8 @@ void RendererTest::strangePlaces()
         render->FillPolygon(red, shape);
         render->FillCircle(red, blue, {far, far}, far, Gradient::Radial);
         render->Triangle({-far, 0}, {far, 0}, {0, far}, red, blue, white);
+        render->DrawImage(image, QPointF(far, -far));
+        render->DrawImage(image, QRectF(-far, -far, 2 * far, 2 * far));
         render->DrawTextW(red, far, far, u"far"_s, {});
         render->DrawTextHalo(red, -far, far, u"far"_s, 2, {.angle = 30});
     }
