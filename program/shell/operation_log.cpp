@@ -89,6 +89,14 @@ void bindValues(Statement& statement, const LOG_FILTER& filter)
         statement.bind(filter.UserLevel);
 }
 
+/// A millisecond later; empty when this is no time.
+QString next(const QString& logTime)
+{
+    QDateTime time = QDateTime::fromString(logTime, timeFormat);
+    time.setTimeSpec(Qt::UTC); // a plain calendar: no hour is missing
+    return time.addMSecs(1).toString(timeFormat);
+}
+
 enum class Inserted
 {
     Yes,
@@ -153,18 +161,18 @@ bool CDBConnection::AppendLogs(std::vector<LOG_INFO> rows)
     if (!database || !execute(database, "BEGIN IMMEDIATE"))
         return false;
     for (LOG_INFO& row : rows) {
-        QDateTime time = QDateTime::fromString(row.LogTime, timeFormat);
-        time.setTimeSpec(Qt::UTC); // a plain calendar: no hour is missing
+        if (row.LogTime <= lastTime)
+            row.LogTime = next(lastTime);
         Inserted result = insert(database, row);
-        while (result == Inserted::TimeIsTaken && time.isValid()) {
-            time = time.addMSecs(1);
-            row.LogTime = time.toString(timeFormat);
+        while (result == Inserted::TimeIsTaken && !row.LogTime.isEmpty()) {
+            row.LogTime = next(row.LogTime);
             result = insert(database, row);
         }
         if (result != Inserted::Yes) {
             execute(database, "ROLLBACK");
             return false;
         }
+        lastTime = row.LogTime;
     }
     return execute(database, "COMMIT") || (execute(database, "ROLLBACK"), false);
 }

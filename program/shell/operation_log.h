@@ -69,6 +69,7 @@ private:
     void Close();
 
     sqlite3* database = nullptr;
+    QString lastTime; ///< of the last appended row
 };
 
 /// Writes the operation log on a thread of its own. Any thread may add rows. The end waits for the last ones.
