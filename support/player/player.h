@@ -51,7 +51,7 @@ public:
     bool startTalk(Microphone::Captured captured);
     void stopTalk();
 
-    bool startRecord(const QString& path, VxPlayFileType type, const Recorder::Failed& failed);
+    bool startRecord(const QString& path, VxPlayFileType type, Recorder::Failed failed);
     bool switchRecord(const QString& path);
     bool stopRecord();
 
@@ -64,8 +64,8 @@ private:
     };
 
     std::optional<milliseconds> run() override;
-    /// Begins the recording in another file, and completes the one before.
-    bool recordInto(const QString& path);
+    using SharedFailed = std::shared_ptr<const Recorder::Failed>;
+    bool record(const QString& path, VxPlayFileType type, const SharedFailed& failed);
 
     const std::shared_ptr<TaskPool> pool = TaskPool::shared();
 
@@ -88,5 +88,5 @@ private:
     std::unique_ptr<Microphone> microphone;
     std::unique_ptr<Recorder> recorder;
     VxPlayFileType recordType = VxPlayFileType::Avi;
-    std::shared_ptr<const Recorder::Failed> recordFailed; ///< called only while it is here
+    SharedFailed recordFailed; ///< called only as long as it is here
 };
