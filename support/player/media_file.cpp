@@ -105,7 +105,7 @@ void MediaFile::begin()
         stream->codecpar->sample_rate = sampleRate;
         stream->codecpar->bits_per_coded_sample = 8;
         stream->codecpar->block_align = 1;
-        stream->codecpar->bit_rate = sampleRate * 8;
+        stream->codecpar->bit_rate = 64000;
         av_channel_layout_default(&stream->codecpar->ch_layout, 1);
     }
     check(avformat_write_header(context, nullptr));

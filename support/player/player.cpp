@@ -20,7 +20,6 @@ void VxPlayer::close()
     }
     stop();
     stopTalk();
-    closeSound();
     stopRecord();
     for (const auto& view : std::exchange(views, {})) {
         view->texts.clear();
@@ -70,7 +69,7 @@ void VxPlayer::stop()
         paused = false;
         buffer = {};
         picture = {};
-        size = {};
+        cameraSize = {};
         emptied = views;
     }
     for (const auto& view : emptied)
@@ -146,7 +145,7 @@ void VxPlayer::wake()
 QSize VxPlayer::pictureSize() const
 {
     std::lock_guard lock(mutex);
-    return size;
+    return cameraSize;
 }
 
 qint64 VxPlayer::pictureTime() const
@@ -227,6 +226,7 @@ bool VxPlayer::startTalk(Microphone::Captured captured)
 
 void VxPlayer::stopTalk()
 {
+    closeSound();
     std::unique_ptr<Microphone> ended;
     std::lock_guard lock(mutex);
     std::swap(microphone, ended);
@@ -320,7 +320,7 @@ std::optional<VxPlayer::milliseconds> VxPlayer::run()
             latest = {std::move(content), next.picture->header.time};
             lock.lock();
             picture = latest;
-            size = {latest.content->width, latest.content->height};
+            cameraSize = {latest.content->width, latest.content->height};
             lock.unlock();
         }
         // With the next one due already, only now and then a picture is worth showing.

@@ -52,7 +52,7 @@ void View::show(const std::shared_ptr<const AVFrame>& picture, QMargins margins,
         const AVRational pixel = picture->sample_aspect_ratio;
         next.proportions = part.size();
         if (pixel.num > 0 && pixel.den > 0)
-            next.proportions = {part.width() * pixel.num, part.height() * pixel.den};
+            next.proportions.setWidth(int(qint64(part.width()) * pixel.num / pixel.den));
     }
     next.image =
         scaler.scale(*picture, part, fitInto(wanted.size, next.proportions).size(), std::move(spare));

@@ -102,11 +102,11 @@ VXPLAY_EXPORT void VxPlayCloseSound(const VxPlayHandle& player);
 /// Volume of all players: 0 to 100, as at first.
 VXPLAY_EXPORT void VxPlaySetPlayVolume(int volume);
 
-/// Plays the sound that the player is given and takes that of the microphone: media frames of 40 ms, on a
-/// thread of its own. False when there is no microphone.
+/// Plays the sound that the player is given and takes that of the microphone, as media frames of 40 ms, on a
+/// thread of its own. False when there is no microphone: then it only plays.
 VXPLAY_EXPORT bool VxPlayStartDualTalk(const VxPlayHandle& player,
                                        std::function<void(const QByteArray& frame)> captured);
-/// Afterwards captured is not called any more.
+/// Ends both. Afterwards captured is not called any more.
 VXPLAY_EXPORT void VxPlayStopDualTalk(const VxPlayHandle& player);
 
 // --- Recording ---
