@@ -54,6 +54,7 @@ NotificationIntake::NotificationIntake(LibInstance& library, FleetState& fleet, 
 
 void NotificationIntake::subscribe()
 {
+    retry.stop();
     subscription.start(
         [&library = library] { return SubNotifyInfo(library, NotifyAlarms | NotifyPositions); },
         [this](KestriloResult result) {

@@ -227,10 +227,12 @@ void NotificationsTest::offLineVehicles()
     QTRY_COMPARE(shell.told.value(0), u"row source: car 1text"_s);
     QVERIFY(!shell.devices.FindNodeById(device(1).channel("001"))->device.State);
 
-    // On line again, its next position counts.
+    // On line again, its next position and alarm count.
     shell.push(Shell::alarm(AlarmKind::DeviceOnLine, 1));
     shell.push({Shell::position(1)});
+    shell.push(Shell::alarm(AlarmKind::Motion, 1));
     QTRY_VERIFY(shell.shown.contains("car 1 "_L1));
+    QTRY_VERIFY(shell.told.contains("event fronttext"_L1));
 }
 
 void NotificationsTest::alarms_data()
