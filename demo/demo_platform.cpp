@@ -8,11 +8,11 @@
 #include <QEventLoop>
 #include <QRandomGenerator>
 
-#include "demo/device_commands.h"
-#include "demo/liveliness.h"
-#include "demo/map_objects.h"
-#include "demo/map_server.h"
-#include "demo/media_server.h"
+#include "demo/central/device_commands.h"
+#include "demo/central/liveliness.h"
+#include "demo/central/map_objects.h"
+#include "demo/map/map_server.h"
+#include "demo/media/media_server.h"
 
 using namespace demo;
 

@@ -2,8 +2,8 @@
 
 #include <memory>
 
-#include "demo/fleet.h"
-#include "demo/script.h"
+#include "demo/fleet/fleet.h"
+#include "demo/wire/script.h"
 
 struct DemoOptions
 {

@@ -43,23 +43,15 @@ FleetState::FleetState(const CManageList& devices, const SysConfig& settings, So
 {
 }
 
-void FleetState::queue(const PuGpsInfo_t& position, Source source)
-{
-    jobs.push_back({nextNumber++, position, source});
-    if (jobs.size() == 1)
-        emit positionsWaiting();
-}
-
 void FleetState::add(const PuGpsInfo_t& position)
 {
-    queue(position, Source::Pushed);
+    jobs.push_back({nextNumber++, position, true});
 }
 
 void FleetState::QueueGpsJob(const PuGpsInfo_t& position)
 {
-    PuGpsInfo_t asked = position;
-    asked.status = isNear(position, {}) ? 'V' : 'A';
-    queue(asked, Source::Asked);
+    jobs.push_back({nextNumber++, position, false});
+    jobs.back().position.status = isNear(position, {}) ? 'V' : 'A';
 }
 
 void FleetState::PurgeVehicleGps(const DeviceId& vehicle)
@@ -108,29 +100,14 @@ bool FleetState::showNext()
 {
     if (jobs.empty())
         return false;
-    const Job job = std::move(jobs.front());
+    Job job = std::move(jobs.front());
     jobs.pop_front();
     const DeviceId id = job.position.PUID.device();
-    if (job.source == Source::Known ? !vehicles.at(id).hasNews : !takePosition(job))
-        return false;
-
-    Vehicle& vehicle = vehicles.at(id);
-    vehicle.hasNews = false;
-    const GIS_CAR_PIN pin = vehicle.pin; // whoever is told may change the fleet
-    emit positionShown(pin, vehicle.live);
-    return true;
-}
-
-/// False when the position does not count.
-bool FleetState::takePosition(const Job& job)
-{
-    const bool live = job.source == Source::Pushed;
-    const DeviceId id = job.position.PUID.device();
     const auto purge = purged.find(id);
-    const bool outOfDate = live && purge != purged.end() && job.number < purge->second;
+    const bool outOfDate = job.live && purge != purged.end() && job.number < purge->second;
     if (jobs.empty())
         purged.clear();
-    if (outOfDate || (!live && vehicles.contains(id)))
+    if (outOfDate || (!job.live && vehicles.contains(id)))
         return false;
     Vehicle* vehicle = findOrAdd(id);
     if (!vehicle)
@@ -139,8 +116,8 @@ bool FleetState::takePosition(const Job& job)
     GIS_CAR_PIN& pin = vehicle->pin;
     const bool moved = !isNear(pin.gps, job.position);
     pin.gps = job.position;
-    vehicle->live = live;
-    if (live)
+    vehicle->live = job.live;
+    if (job.live)
         pin.state = CarState::OnLine;
 
     if (settings.clientMode == ClientMode::SingleMap) {
@@ -155,14 +132,14 @@ bool FleetState::takePosition(const Job& job)
         remarks.add(id);
         fetchRemarks();
     }
+    show(*vehicle);
     return true;
 }
 
-void FleetState::tellNews(Vehicle& vehicle)
+void FleetState::show(const Vehicle& vehicle)
 {
-    // In its turn, and not at all when a new position tells it first.
-    if (!std::exchange(vehicle.hasNews, true))
-        queue(vehicle.pin.gps, Source::Known);
+    const GIS_CAR_PIN pin = vehicle.pin; // whoever is told may change the fleet
+    emit positionShown(pin, vehicle.live);
 }
 
 void FleetState::fetchAddresses()
@@ -180,7 +157,7 @@ void FleetState::fetchAddresses()
                           Vehicle& vehicle = vehicles.at(id);
                           if (vehicle.pin.gps.isValid() && vehicle.pin.address != address) {
                               vehicle.pin.address = address;
-                              tellNews(vehicle);
+                              show(vehicle);
                           }
                           fetchAddresses();
                       });
@@ -201,7 +178,7 @@ void FleetState::fetchRemarks()
                                 vehicle.remarkAsked = remark.has_value(); // else with its next position
                                 if (remark) {
                                     readRemark(*remark, remarkKeys, vehicle.pin.base);
-                                    tellNews(vehicle);
+                                    show(vehicle);
                                 }
                                 fetchRemarks();
                             });

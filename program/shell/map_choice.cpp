@@ -16,21 +16,22 @@ void MapChoice::change(const MapOptions& options)
     emit optionsChanged(current);
 }
 
-void MapChoice::setEdition(const EditionLanguageEntry* chosen)
+void MapChoice::setEdition(const EditionLanguageEntry* edition)
 {
-    edition = chosen ? *chosen : EditionLanguageEntry();
+    maps = edition ? edition->maps : std::vector<MapServiceEntry>();
     ApplyMapType(settings.SwitchMap);
 }
 
 void MapChoice::ApplyMapType(int mapType)
 {
-    const MapServiceEntry* map = edition.FindLanguageEntry(mapType);
+    const auto map = std::ranges::find(maps, mapType, &MapServiceEntry::mapType);
     MapOptions options = current;
     options.addressMode = settings.clientMode;
     options.language = settings.languageIndex == 0 ? 1 : 2;
     options.mapType = mapType;
-    options.addressService = map ? map->addressService : 0;
-    options.workspace = map && settings.clientMode != ClientMode::Locks ? map->workspace : QString();
+    options.addressService = map == maps.end() ? 0 : map->addressService;
+    options.workspace =
+        map == maps.end() || settings.clientMode == ClientMode::Locks ? QString() : map->workspace;
     change(options);
 }
 

@@ -20,6 +20,7 @@ void VxPlayer::close()
     }
     stop();
     stopTalk();
+    closeSound();
     stopRecord();
     for (const auto& view : std::exchange(views, {})) {
         view->texts.clear();
@@ -69,7 +70,7 @@ void VxPlayer::stop()
         paused = false;
         buffer = {};
         picture = {};
-        cameraSize = {};
+        size = {};
         emptied = views;
     }
     for (const auto& view : emptied)
@@ -145,7 +146,7 @@ void VxPlayer::wake()
 QSize VxPlayer::pictureSize() const
 {
     std::lock_guard lock(mutex);
-    return cameraSize;
+    return size;
 }
 
 qint64 VxPlayer::pictureTime() const
@@ -171,10 +172,10 @@ bool VxPlayer::capture(const QString& path) const
     }
     if (!content)
         return false;
-    const QSize size(content->width, content->height);
     QBuffer file;
     file.open(QIODevice::WriteOnly);
-    return Scaler().scale(*content, {{}, size}, size).save(&file, "BMP") && writeFile(path, file.data());
+    return Scaler().scale(*content, {}, {content->width, content->height}).save(&file, "BMP") &&
+           writeFile(path, file.data());
 }
 
 void VxPlayer::setText(int line, const VxPlayOsd& osd)
@@ -226,37 +227,40 @@ bool VxPlayer::startTalk(Microphone::Captured captured)
 
 void VxPlayer::stopTalk()
 {
-    closeSound();
     std::unique_ptr<Microphone> ended;
     std::lock_guard lock(mutex);
     std::swap(microphone, ended);
 }
 
-bool VxPlayer::startRecord(const QString& path, VxPlayFileType type, Recorder::Failed failed)
+bool VxPlayer::startRecord(const QString& path, VxPlayFileType type, const Recorder::Failed& failed)
 {
-    return record(path, type, std::make_shared<Recorder::Failed>(std::move(failed)));
+    {
+        std::lock_guard lock(mutex);
+        recordType = type;
+        recordFailed = std::make_shared<Recorder::Failed>(failed);
+    }
+    return recordInto(path);
 }
 
 bool VxPlayer::switchRecord(const QString& path)
 {
-    std::unique_lock lock(mutex);
-    if (!recorder)
-        return false;
-    const VxPlayFileType type = recordType;
-    const SharedFailed failed = recordFailed;
-    lock.unlock();
-    return record(path, type, failed);
+    {
+        std::lock_guard lock(mutex);
+        if (!recorder)
+            return false;
+    }
+    return recordInto(path);
 }
 
-bool VxPlayer::record(const QString& path, VxPlayFileType type, const SharedFailed& failed)
+bool VxPlayer::recordInto(const QString& path)
 {
-    const auto tell = [failed = std::weak_ptr(failed)](const QString& error) {
+    const auto tell = [failed = std::weak_ptr(recordFailed)](const QString& error) {
         callOnGuiThread([failed, error] {
             if (const auto wanted = failed.lock(); wanted && *wanted)
                 (*wanted)(error);
         });
     };
-    auto next = std::make_unique<Recorder>(path, type, tell);
+    auto next = std::make_unique<Recorder>(path, recordType, tell);
     if (!next->isOpen())
         return false;
     {
@@ -266,8 +270,6 @@ bool VxPlayer::record(const QString& path, VxPlayFileType type, const SharedFail
         for (const Frame& frame : buffer.newest())
             next->add(frame);
         std::swap(recorder, next);
-        recordType = type;
-        recordFailed = failed;
     }
     if (next)
         next->finish();
@@ -280,9 +282,10 @@ bool VxPlayer::stopRecord()
     {
         std::lock_guard lock(mutex);
         std::swap(recorder, ended);
-        recordFailed.reset();
     }
-    return ended && ended->finish();
+    const bool complete = ended && ended->finish();
+    recordFailed.reset();
+    return complete;
 }
 
 std::optional<VxPlayer::milliseconds> VxPlayer::run()
@@ -320,7 +323,7 @@ std::optional<VxPlayer::milliseconds> VxPlayer::run()
             latest = {std::move(content), next.picture->header.time};
             lock.lock();
             picture = latest;
-            cameraSize = {latest.content->width, latest.content->height};
+            size = {latest.content->width, latest.content->height};
             lock.unlock();
         }
         // With the next one due already, only now and then a picture is worth showing.

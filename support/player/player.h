@@ -15,8 +15,7 @@
 /// What stands behind a handle; vxplay.h says what its operations do.
 ///
 /// Frames come in on the stream's thread, go to the recording and wait in the buffer. When they are due,
-/// run() shows and plays them on a thread of the pool. Only the cushion, which says when they are due, knows
-/// that the stream is live.
+/// run() shows and plays them on a thread of the pool.
 class VxPlayer final : public Task, public std::enable_shared_from_this<VxPlayer>
 {
 public:
@@ -52,7 +51,7 @@ public:
     bool startTalk(Microphone::Captured captured);
     void stopTalk();
 
-    bool startRecord(const QString& path, VxPlayFileType type, Recorder::Failed failed);
+    bool startRecord(const QString& path, VxPlayFileType type, const Recorder::Failed& failed);
     bool switchRecord(const QString& path);
     bool stopRecord();
 
@@ -64,10 +63,9 @@ private:
         qint64 time = 0; ///< when it was taken
     };
 
-    using SharedFailed = std::shared_ptr<const Recorder::Failed>;
-
     std::optional<milliseconds> run() override;
-    bool record(const QString& path, VxPlayFileType type, const SharedFailed& failed);
+    /// Begins the recording in another file, and completes the one before.
+    bool recordInto(const QString& path);
 
     const std::shared_ptr<TaskPool> pool = TaskPool::shared();
 
@@ -82,7 +80,7 @@ private:
     Cushion cushion;
     FrameBuffer buffer;
     Picture picture; ///< the shown one; nothing when it is out of date, as no window is shown
-    QSize cameraSize;
+    QSize size;
     std::vector<std::shared_ptr<View>> views;
     QMargins viewArea;
     bool keepProportions = true;
@@ -90,5 +88,5 @@ private:
     std::unique_ptr<Microphone> microphone;
     std::unique_ptr<Recorder> recorder;
     VxPlayFileType recordType = VxPlayFileType::Avi;
-    SharedFailed recordFailed; ///< called only as long as it is here
+    std::shared_ptr<const Recorder::Failed> recordFailed; ///< called only while it is here
 };

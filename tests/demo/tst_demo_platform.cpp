@@ -1,3 +1,4 @@
+#include <QImage>
 #include <QMessageAuthenticationCode>
 #include <QTcpSocket>
 
@@ -115,6 +116,7 @@ private slots:
     void repliesAsTold();
     void streamsPicturesAndSound();
     void talksBack();
+    void drawsTheMapAndKnowsIt();
 };
 
 void DemoPlatformTest::signsInOnlyWhomItKnows()
@@ -211,6 +213,28 @@ void DemoPlatformTest::talksBack()
         signalling.invite("StartTalkReq", client.session, platform.devices()[0].channel("000").toLatin1()));
     media.send(VxFrameHeader{.type = VxFrameType::Audio, .payloadLength = 5}.bytes() + "hello");
     QVERIFY(media.receiveFrame().endsWith("hello"));
+}
+
+void DemoPlatformTest::drawsTheMapAndKnowsIt()
+{
+    const DemoPlatform platform;
+    PlainClient client(platform, 4);
+    const auto ask = [&client](const QByteArray& request) {
+        const QByteArray answer = client.ask(request);
+        return answer.sliced(answer.indexOf("\r\n\r\n") + 4);
+    };
+    const QByteArray tile = ask("Hallowel.exe?service=wms&request=getmap&BBOX=113.2,25.3,113.3,25.4"
+                                "&WIDTH=256&HEIGHT=256&SRS=EPSG:4326");
+    QCOMPARE(QImage::fromData(tile).size(), QSize(256, 256));
+
+    // Readers count on a frame of 110 bytes around the address.
+    const QByteArray answer = ask("Hallowel.exe?service=GLS&LON=113.2500000&LAT=25.3500000&REQUESTID=1");
+    const qsizetype start = answer.indexOf("<TextDesc>") + 10;
+    const QByteArray address = answer.sliced(start, answer.indexOf("</TextDesc>") - start);
+    QVERIFY(address.startsWith("临溪市"));
+    QCOMPARE(answer.size() - address.size(), 110);
+
+    QVERIFY(ask("sisserver?config=BESN&searchName=school&number=10").contains("<record>4</record>"));
 }
 
 QTEST_MAIN(DemoPlatformTest)

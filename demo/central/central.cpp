@@ -1,0 +1,227 @@
+#include "demo/central/central.h"
+
+#include <QMessageAuthenticationCode>
+#include <QTimer>
+#include <QUuid>
+
+namespace demo {
+
+using namespace std::chrono_literals;
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr auto longestSilence = 45s;
+constexpr auto longestLogin = 30s;
+constexpr size_t mostUnacknowledged = 10000;
+
+QByteArray passwordProof(const Account& account, int seq)
+{
+    return QMessageAuthenticationCode::hash(QByteArray(account.name) + ':' + QByteArray::number(seq),
+                                            account.password, QCryptographicHash::Sha256)
+        .toHex();
+}
+
+} // namespace
+
+Central::Central(Queries& queries, History& history, Script& script)
+    : queries(queries), history(history), script(script)
+{
+    auto* timer = new QTimer(this);
+    connect(timer, &QTimer::timeout, this, &Central::endSilentSessions);
+    timer->start(1s);
+}
+
+void Central::received(QTcpSocket* socket, const Message& message)
+{
+    Session& session = sessions[socket];
+    session.lastHeard = Clock::now();
+    if (message.isAnswer())
+        return acknowledge(session);
+
+    const QByteArray command = message.command();
+    const int seq = message.headers.value("seq").toInt();
+    const DemoReply reply = script.next(command, message.bytes);
+    if (reply.silent || (!session.account && command != "CU_Login"))
+        return;
+
+    Answer answer;
+    if (reply.code != 0)
+        answer.code = reply.code;
+    else if (reply.document)
+        answer.content = *reply.document;
+    else
+        answer = this->answer(session, command, message.values(), seq);
+    Script::send(socket, answer.message(command, seq), reply);
+    if (command == "CU_Logout")
+        socket->disconnectFromHost();
+}
+
+void Central::closed(QTcpSocket* socket)
+{
+    const auto session = sessions.extract(socket);
+    if (session && session.mapped().account)
+        history.addLogin(QString::fromLatin1(session.mapped().account->name),
+                         socket->peerAddress().toString(), false);
+}
+
+void Central::acknowledge(Session& session)
+{
+    if (session.unacknowledged == 0)
+        return;
+    --session.unacknowledged;
+    ++acknowledgedPushes;
+    session.lastAcknowledged = session.lastHeard;
+    sendHeld(session);
+    if (session.ending && session.unacknowledged == 0)
+        session.socket->disconnectFromHost();
+}
+
+Answer Central::answer(Session& session, const QByteArray& command, const Values& values, int seq)
+{
+    if (command == "CU_Login")
+        return login(session, values, seq);
+    if (command == "CU_HeartBeat" || command == "CU_Logout")
+        return {};
+    if (command == "SubNotifyInfo") {
+        session.notifyKinds = values.number("AlarmType");
+        return {};
+    }
+    if (command == "EnsureUserLogin") {
+        for (auto& [socket, other] : sessions) {
+            if (&other != &session && other.account == session.account)
+                dismiss(other, u"该用户已在其他位置登录"_s);
+        }
+        return {};
+    }
+    Queries::Request request{values, session.account, session.socket->localAddress().toString(), {}};
+    for (const auto& [socket, other] : sessions) {
+        if (other.account)
+            request.usersSignedIn.insert(QString::fromLatin1(other.account->name));
+    }
+    return queries.answer(command, request);
+}
+
+Answer Central::login(Session& session, const Values& values, int seq)
+{
+    const Account* account = Queries::findAccount(values["User"]);
+    if (!account)
+        return {.code = 1};
+    if (values["Password"].toLatin1() != passwordProof(*account, seq))
+        return {.code = 2};
+    if (account->verdict != 0)
+        return {.code = account->verdict, .content = XmlText().element("UserNum", signedIn()).text()};
+
+    QTcpSocket* earlier = nullptr;
+    QString elsewhere = u"NULL"_s;
+    for (const auto& [socket, other] : sessions) {
+        if (socket == session.socket || other.account != account)
+            continue;
+        if (other.id == values["SessionID"])
+            earlier = socket;
+        else
+            elsewhere = socket->peerAddress().toString();
+    }
+    if (earlier)
+        earlier->abort();
+    session.account = account;
+    history.addLogin(values["User"], session.socket->peerAddress().toString(), true);
+    session.id = QString::fromLatin1(QUuid::createUuid().toRfc4122().toHex());
+    return {.content = XmlText()
+                           .element("SessionID", session.id)
+                           .element("DomainID", queries.homeDomain())
+                           .element("AreaID", queries.homeArea())
+                           .element("CUIP", elsewhere)
+                           .element("FtpPort", 21)
+                           .text()};
+}
+
+void Central::push(const QByteArray& command, const QByteArray& document, int kind)
+{
+    for (auto& [socket, session] : sessions) {
+        if (session.account && !session.ending && (session.notifyKinds & kind) == kind)
+            push(session, command, document);
+    }
+}
+
+void Central::push(Session& session, const QByteArray& command, const QByteArray& document)
+{
+    if (script.hanging)
+        return;
+    const QByteArray content = XmlText::document("<POST command=\"" + command + "\">" + document + "</POST>");
+    session.held.push_back("POST /" + command + " HTTP/1.0\r\nSeq:" + QByteArray::number(++pushNumber) +
+                           "\r\nContent-Type:text/xml;charset=UTF-8\r\nContent-Length:" +
+                           QByteArray::number(content.size()) + "\r\n\r\n" + content);
+    sendHeld(session);
+}
+
+void Central::sendHeld(Session& session)
+{
+    while (!session.held.empty() && session.unacknowledged < mostUnacknowledged && !script.hanging) {
+        if (session.unacknowledged++ == 0)
+            session.lastAcknowledged = Clock::now();
+        session.socket->write(session.held.front());
+        session.held.pop_front();
+    }
+}
+
+void Central::dismiss(Session& session, const QString& why)
+{
+    push(session, "SessionEndNotify", XmlText().element("Text", why).text());
+    session.ending = true;
+}
+
+void Central::dismissAll(const QString& why)
+{
+    for (auto& [socket, session] : sessions) {
+        if (session.account)
+            dismiss(session, why);
+    }
+}
+
+void Central::sendRaw(const QByteArray& bytes)
+{
+    for (const auto& [socket, session] : sessions) {
+        if (session.account)
+            socket->write(bytes);
+    }
+}
+
+int Central::signedIn() const
+{
+    return int(std::count_if(sessions.begin(), sessions.end(),
+                             [](const auto& entry) { return entry.second.account != nullptr; }));
+}
+
+bool Central::isSignedIn(const QString& user, const QHostAddress& address) const
+{
+    return std::any_of(sessions.begin(), sessions.end(), [&](const auto& entry) {
+        return entry.second.account && entry.second.account == Queries::findAccount(user) &&
+               entry.first->peerAddress() == address;
+    });
+}
+
+const Account* Central::accountOf(const QString& sessionId) const
+{
+    for (const auto& [socket, session] : sessions) {
+        if (session.account && session.id == sessionId)
+            return session.account;
+    }
+    return nullptr;
+}
+
+void Central::endSilentSessions()
+{
+    const auto now = Clock::now();
+    std::vector<QTcpSocket*> ended;
+    for (const auto& [socket, session] : sessions) {
+        const bool silent = now - session.lastHeard > (session.account ? longestSilence : longestLogin);
+        const bool deaf = session.unacknowledged > 0 && now - session.lastAcknowledged > longestSilence;
+        if (silent || deaf)
+            ended.push_back(socket);
+    }
+    for (QTcpSocket* socket : ended)
+        socket->abort();
+}
+
+} // namespace demo

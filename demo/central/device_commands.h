@@ -1,0 +1,32 @@
+#pragma once
+
+#include "demo/central/alarms.h"
+
+namespace demo {
+
+/// Carries requests on to devices and brings their answers, one on each connection.
+class DeviceCommands : public MessageServer
+{
+public:
+    DeviceCommands(Fleet& fleet, const Central& central, Alarms& alarms, Script& script)
+        : fleet(fleet), central(central), alarms(alarms), script(script)
+    {
+    }
+
+protected:
+    void received(QTcpSocket* socket, const Message& message) override;
+
+private:
+    Answer answer(const QByteArray& command, int device, const Values& values);
+    Answer recordings(const Values& values) const;
+    Answer setLocks(int device, const QString& chosen, bool sealed);
+    Answer lockSet(int device) const;
+
+    Fleet& fleet;
+    const Central& central;
+    Alarms& alarms;
+    Script& script;
+    QHash<int, std::pair<QStringList, QStringList>> lockSets; ///< by device: in use, and their ids
+};
+
+} // namespace demo

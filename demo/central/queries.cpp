@@ -1,0 +1,288 @@
+#include "demo/central/queries.h"
+
+#include <functional>
+#include <unordered_map>
+
+#include "demo/central/history.h"
+#include "demo/central/map_objects.h"
+
+namespace demo {
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+// One account for every verdict. All share one password.
+constexpr const char* password = "demo";
+constexpr Account accounts[] = {{"admin", password, 1, 0},     {"operator", password, 2, 0},
+                                {"guest", password, 3, 0},     {"locked", password, 2, 3},
+                                {"crowded", password, 2, 4},   {"expired", password, 2, 6},
+                                {"elsewhere", password, 2, 7}, {"unlicensed", password, 2, 1403}};
+
+enum Right
+{
+    SetUp = 1,
+    Talk = 4,
+    Alarms = 8,
+    Playback = 16,
+    Pictures = 32,
+    Record = 64,
+    Seal = 256,
+    Unseal = 512,
+    Sound = 1024
+};
+int rightsOf(const Account& account)
+{
+    constexpr int guest = Alarms | Playback;
+    constexpr int anOperator = guest | Talk | Pictures | Record | Seal | Unseal | Sound;
+    return account.level == 3 ? guest : account.level == 2 ? anOperator : anOperator | SetUp;
+}
+
+} // namespace
+
+const Account* Queries::findAccount(const QString& user)
+{
+    for (const Account& account : accounts) {
+        if (user == QLatin1String(account.name))
+            return &account;
+    }
+    return nullptr;
+}
+
+Answer Queries::answer(const QByteArray& command, const Request& request)
+{
+    using Handler = std::function<Answer(Queries&, const Request&)>;
+    static const auto nothing = [](Queries&, const Request&) { return Answer(); };
+    static const std::unordered_map<QByteArray, Handler> handlers = {
+        {"GetUserRight",
+         [](Queries&, const Request& r) {
+             return Answer{.content = XmlText().element("Lever", r.account->level).text()};
+         }},
+        {"QueryCMUVersion",
+         [](Queries&, const Request&) {
+             return Answer{.content = XmlText().element("Version", u"1.0.0"_s).text()};
+         }},
+        {"QueryMduInfo",
+         [](Queries& q, const Request& r) { return q.servers(r, u"流媒体服务器"_s, q.ports.signalling()); }},
+        {"QueryMsuInfo",
+         [](Queries& q, const Request& r) { return q.servers(r, u"存储服务器"_s, q.ports.storage()); }},
+        {"MapServerListReq", &Queries::mapServers},
+        {"DeviceListReq", &Queries::deviceList},
+        {"GetEndGpsInfo", &Queries::lastPositions},
+        {"QueryGuidRemark", &Queries::remark},
+        {"RealVideoStartReq", &Queries::mediaRoute},
+        {"QueryCSGRoute",
+         [](Queries& q, const Request& r) {
+             return Answer{
+                 .content = XmlText().element("CSGIP", r.server).element("CSGPORT", q.ports.session).text()};
+         }},
+        {"VodServerQueryReq", &Queries::recordingServers},
+        {"DomeCtrlQuery", nothing},
+        {"GetPURegCMUInfo",
+         [](Queries&, const Request& r) {
+             return Answer{.content = XmlText().element("CMUIP", r.server).text()};
+         }},
+        {"EnclosureListReq", [](Queries& q, const Request& r) { return q.mapObjects.enclosures(r.values); }},
+        {"PreLineListReq", [](Queries& q, const Request& r) { return q.mapObjects.preLines(r.values); }},
+        {"GETGasStationInfo", [](Queries& q, const Request& r) { return q.mapObjects.stations(r.values); }},
+        {"QueryGasStationTime",
+         [](Queries&, const Request&) {
+             return Answer{.content = XmlText().element("ModifyTime", u"2026-02-11 09:20:00"_s).text()};
+         }},
+        {"GETPuMapGasStation",
+         [](Queries& q, const Request& r) { return q.mapObjects.assignment(r.values); }},
+        {"SETPuMapGasStation", [](Queries& q, const Request& r) { return q.mapObjects.assign(r.values); }},
+        {"BatchLkCtrlCMDUNLock", &Queries::unlock},
+        {"QueryCUUserInfo", &Queries::users},
+        {"QueryLoginLog", [](Queries& q, const Request& r) { return q.history.logins(r.values); }},
+        {"QueryCenterActionLog", [](Queries& q, const Request& r) { return q.history.actions(r.values); }},
+        {"QueryAlarmEventLog", [](Queries& q, const Request& r) { return q.history.alarms(r.values); }},
+    };
+    const auto handler = handlers.find(command);
+    return handler == handlers.end() ? Answer{.code = 1} : handler->second(*this, request);
+}
+
+Answer Queries::servers(const Request& request, const QString& name, int port) const
+{
+    return {.content = XmlText()
+                           .open("Server")
+                           .element("ServerID", u"1"_s)
+                           .element("ServerName", name)
+                           .element("ServerIP", request.server)
+                           .element("ServerPort", port)
+                           .close("Server")
+                           .text()};
+}
+
+Answer Queries::mapServers(const Request& request) const
+{
+    return {.content = XmlText()
+                           .open("MapServer")
+                           .element("MapIP", request.server)
+                           .element("CMUIP", request.server)
+                           .element("MapPort", ports.map())
+                           .element("MapParam", u"112.9,25.1,113.6,25.6"_s)
+                           .close("MapServer")
+                           .text()};
+}
+
+Answer Queries::deviceList(const Request& request) const
+{
+    const QString domainId = request.values["DomainID"];
+    const QString areaId = request.values["AreaID"];
+    XmlText list;
+    const auto addDomain = [&list](const Domain& domain) {
+        list.open("Domain").element("DomainID", domain.id).element("DomainName", domain.name).close("Domain");
+    };
+
+    if (!areaId.isEmpty()) {
+        const std::vector<Area>& areas = fleet.areas();
+        const auto area =
+            std::find_if(areas.begin(), areas.end(), [&](const Area& a) { return a.id == areaId; });
+        if (area == areas.end())
+            return {.code = 1};
+        list.element("AreaName", area->name);
+        for (int i = 0; i < int(fleet.devices().size()); ++i) {
+            if (fleet.devices()[size_t(i)].area == area - areas.begin())
+                addDevice(list, i, *request.account);
+        }
+        return {.content = list.text()};
+    }
+
+    const std::vector<Domain>& domains = fleet.domains();
+    const auto parent = domainId.isEmpty() ? domains.begin()
+                                           : std::find_if(domains.begin(), domains.end(),
+                                                          [&](const Domain& d) { return d.id == domainId; });
+    if (parent == domains.end())
+        return {.code = 1};
+    if (domainId.isEmpty())
+        addDomain(*parent);
+    for (const Area& area : fleet.areas()) {
+        if (area.domain == parent - domains.begin())
+            list.open("Area").element("AreaID", area.id).element("AreaName", area.name).close("Area");
+    }
+    if (parent == domains.begin()) {
+        for (size_t i = 1; i < domains.size(); ++i)
+            addDomain(domains[i]);
+    }
+    return {.content = list.text()};
+}
+
+void Queries::addDevice(XmlText& list, int index, const Account& account) const
+{
+    const Device& device = fleet.devices()[size_t(index)];
+    const Domain& domain = fleet.domainOf(device);
+    const auto add = [&](const QString& GUID, const QString& name, int type, bool dome) {
+        list.open("GU")
+            .element("DomainID", domain.id)
+            .element("DomainType", domain.type)
+            .element("GUID", GUID)
+            .element("GUName", name)
+            .element("PUID", device.PUID)
+            .element("PUName", device.name)
+            .element("GUType", type)
+            .element("HasDome", dome)
+            .element("UserRight", rightsOf(account))
+            .element("Reserve1", 4 - account.level)
+            .element("WndModeID", 0)
+            .element("State", fleet.state(index).onLine)
+            .close("GU");
+    };
+    add(device.channel("000"), device.name, 0, false);
+    for (const Channel& channel : device.channels)
+        add(channel.GUID, channel.name, channel.GUType, channel.HasDome);
+}
+
+Answer Queries::lastPositions(const Request& request) const
+{
+    XmlText list;
+    for (const QString& id : request.values["GUID"].split(u',', Qt::SkipEmptyParts)) {
+        const int device = fleet.find(id);
+        if (device >= 0 && fleet.devices()[size_t(device)].isVehicle)
+            list.raw(fleet.gpsInfo(device));
+    }
+    return {.content = list.text()};
+}
+
+Answer Queries::remark(const Request& request) const
+{
+    const int index = fleet.find(request.values["GUID"]);
+    if (index < 0)
+        return {.code = 1};
+    const Device& device = fleet.devices()[size_t(index)];
+    if (!device.isVehicle)
+        return {.content = XmlText().element("Remark", QString()).text()};
+    return {.content = XmlText()
+                           .element("Remark", u"驾驶员:%1\r\n电话:%2\r\n车牌号:%3\r\n"_s.arg(
+                                                  device.driver, device.phone, device.name))
+                           .text()};
+}
+
+Answer Queries::mediaRoute(const Request& request) const
+{
+    const int index = fleet.find(request.values["PUID"]);
+    if (index < 0)
+        return {.code = 1};
+    const bool isOwn = fleet.domainOf(fleet.devices()[size_t(index)]).type == 0;
+    XmlText route;
+    const auto add = [&](const QByteArray& number, bool exists) {
+        route.element("MDUIP" + number, exists ? request.server : u"NULL"_s)
+            .element("MDUID" + number, exists ? u"MDU1"_s : u"NULL"_s)
+            .element("MDUPORT" + number, exists ? ports.signalling() : 0);
+    };
+    add("0", isOwn);
+    route.element("SubCMUIP", request.server).element("CMUPORT", ports.session);
+    add("1", !isOwn);
+    return {.content = route.element("NeedEncrypt", 0).text()};
+}
+
+Answer Queries::recordingServers(const Request& request) const
+{
+    if (fleet.find(request.values["PUID"]) < 0)
+        return {.code = 1};
+    return {.content = XmlText()
+                           .element("Num", 1)
+                           .open("VodServer")
+                           .element("VodDomainID", homeDomain())
+                           .element("VodServerName", u"存储服务器"_s)
+                           .element("VodServerIp", request.server)
+                           .element("VodServerID", u"1"_s)
+                           .element("VodServerPort", ports.storage())
+                           .close("VodServer")
+                           .text()};
+}
+
+Answer Queries::unlock(const Request& request)
+{
+    if (request.account->level == 3)
+        return {.code = 4};
+    for (const QString& PUID : request.values.all("PUID")) {
+        const int device = fleet.find(PUID);
+        if (device < 0)
+            return {.code = 1};
+        fleet.state(device).sealed.fill(false);
+    }
+    return {};
+}
+
+Answer Queries::users(const Request& request) const
+{
+    if (request.account->level != 1)
+        return {.code = 4};
+    const int before = request.values.number("Pos");
+    const int end = std::min(int(std::size(accounts)), before + request.values.number("nMaxNum"));
+    XmlText list;
+    list.element("Num", std::max(0, end - before));
+    for (int i = before; i < end; ++i) {
+        const QString name = QString::fromLatin1(accounts[i].name);
+        list.open("CUUserInfo")
+            .element("User", name)
+            .element("Reserve1", request.usersSignedIn.contains(name))
+            .element("ActiveTime", u"2026-01-01 00:00:00"_s)
+            .element("ActiveTerm", u"2030-12-31 23:59:59"_s)
+            .close("CUUserInfo");
+    }
+    return {.content = list.text()};
+}
+
+} // namespace demo

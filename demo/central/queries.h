@@ -1,0 +1,74 @@
+#pragma once
+
+#include <QHostAddress>
+
+#include "demo/fleet/fleet.h"
+#include "demo/wire/answer.h"
+
+namespace demo {
+
+class History;
+class MapObjects;
+
+/// A user of the platform.
+struct Account
+{
+    const char* name;
+    const char* password;
+    int level;   ///< 1 administrator, 2 operator, 3 guest
+    int verdict; ///< what a login with the right password comes to
+};
+
+struct Ports
+{
+    quint16 session = 0;
+    quint16 commands() const { return session + 1; }
+    quint16 signalling() const { return session + 2; }
+    quint16 media() const { return session + 3; }
+    quint16 map() const { return session + 4; }
+    quint16 storage() const { return session + 5; } ///< and the one after it for playback; nobody listens yet
+};
+
+/// Answers what clients ask on their session.
+class Queries
+{
+public:
+    Queries(Fleet& fleet, MapObjects& mapObjects, History& history, const Ports& ports)
+        : fleet(fleet), mapObjects(mapObjects), history(history), ports(ports)
+    {
+    }
+
+    static const Account* findAccount(const QString& user);
+
+    /// Where the users belong.
+    QString homeDomain() const { return fleet.domains().front().id; }
+    QString homeArea() const { return fleet.areas().front().id; }
+
+    struct Request
+    {
+        Values values;
+        const Account* account = nullptr;
+        QString server;              ///< the address under which the client knows the platform
+        QSet<QString> usersSignedIn; ///< now
+    };
+    Answer answer(const QByteArray& command, const Request& request);
+
+private:
+    Answer servers(const Request& request, const QString& name, int port) const;
+    Answer mapServers(const Request& request) const;
+    Answer deviceList(const Request& request) const;
+    void addDevice(XmlText& list, int device, const Account& account) const;
+    Answer lastPositions(const Request& request) const;
+    Answer remark(const Request& request) const;
+    Answer mediaRoute(const Request& request) const;
+    Answer recordingServers(const Request& request) const;
+    Answer unlock(const Request& request);
+    Answer users(const Request& request) const;
+
+    Fleet& fleet;
+    MapObjects& mapObjects;
+    History& history;
+    const Ports& ports;
+};
+
+} // namespace demo

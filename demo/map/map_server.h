@@ -1,0 +1,29 @@
+#pragma once
+
+#include <QCache>
+#include <QThreadPool>
+
+#include "demo/wire/message_server.h"
+#include "demo/wire/script.h"
+
+namespace demo {
+
+/// Map tiles, addresses and places over HTTP.
+class MapServer : public MessageServer
+{
+public:
+    explicit MapServer(Script& script);
+    ~MapServer() override;
+
+protected:
+    void received(QTcpSocket* socket, const Message& message) override;
+
+private:
+    void sendTile(QTcpSocket* socket, const QByteArray& request, const Values& query, const DemoReply& reply);
+
+    Script& script;
+    QCache<QByteArray, QByteArray> tiles{100 << 20}; ///< by request, limited in bytes
+    QThreadPool painters;
+};
+
+} // namespace demo

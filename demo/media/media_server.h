@@ -1,0 +1,89 @@
+#pragma once
+
+#include <chrono>
+
+#include <QTimer>
+#include <QUdpSocket>
+
+#include "demo/central/central.h"
+#include "demo/media/video.h"
+
+namespace demo {
+
+/// Sets streams and talks up on its signalling port and sends their frames from its media port.
+class MediaServer : public MessageServer
+{
+public:
+    /// The height of the pictures is a multiple of 240 or 360; their width follows.
+    MediaServer(const Fleet& fleet, const Central& central, Script& script, const Ports& ports, int height);
+    ~MediaServer() override;
+
+    bool listen();
+    void close();
+
+    int streamCount() const { return int(streams.size()); }
+    /// Ends every stream the way the server does.
+    void endStreams();
+    /// Closes the media connections, each in the middle of a frame.
+    void cutStreams();
+    /// Bytes as they are, on every media connection.
+    void sendRaw(const QByteArray& bytes);
+
+    bool stalled = false; ///< streams stay up, but no frame comes
+
+protected:
+    void received(QTcpSocket* socket, const Message& message) override;
+    void closed(QTcpSocket* socket) override;
+
+private:
+    using Clock = std::chrono::steady_clock;
+    struct Stream
+    {
+        QTcpSocket* signalling = nullptr;
+        QByteArray callId;
+        QByteArray from; ///< of the client, with its tag
+        QByteArray to;
+        Clock::time_point lastHeard = Clock::now();
+
+        bool isTalk = false;
+        const Device* device = nullptr;
+        const Channel* channel = nullptr;
+        SceneVideo* video = nullptr;
+
+        QTcpSocket* media = nullptr; ///< or, over UDP:
+        QHostAddress address;
+        quint16 port = 0;
+
+        quint32 frames = 0;
+        int pictures = 0;
+        Clock::time_point nextPicture{}; ///< none is due before the client has connected
+        bool skipping = false;           ///< the client did not keep up: until the next key picture
+    };
+
+    int invite(QTcpSocket* socket, const Message& message, QByteArray& content);
+    SceneVideo* videoFor(const Stream& stream);
+    void acceptMedia();
+    void readMedia(QTcpSocket* socket);
+    void readDatagrams();
+    void sendDuePictures();
+    void sendPicture(Stream& stream);
+    void sendFrame(Stream& stream, char type, const QByteArray& payload);
+    void endSilentStreams();
+    void remove(quint64 id);
+
+    const Fleet& fleet;
+    const Central& central;
+    Script& script;
+    const Ports& ports;
+    QSize size;
+    std::optional<PictureEncoder> keyPictures;
+    std::map<Scene, std::unique_ptr<SceneVideo>> videos;
+    std::map<quint64, Stream> streams;
+
+    QTcpServer mediaServer;
+    QUdpSocket datagrams;
+    std::map<QTcpSocket*, QByteArray> mediaInput; ///< what arrived and is not a whole frame yet
+    QTimer pace;
+};
+
+} // namespace demo

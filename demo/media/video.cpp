@@ -1,0 +1,137 @@
+#include "demo/media/video.h"
+
+#include <QGuiApplication>
+#include <QImage>
+#include <QPainter>
+
+extern "C" {
+#include <libavcodec/avcodec.h>
+#include <libavutil/imgutils.h>
+#include <libavutil/opt.h>
+#include <libswscale/swscale.h>
+}
+
+namespace demo {
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+void writeCaption(QImage& strip, const QString& caption, const QString& name)
+{
+    QFont font(QStringList{u"Open Sans"_s, u"WenQuanYi Micro Hei"_s});
+    font.setPixelSize(strip.height() * 2 / 3);
+    QPainter painter(&strip);
+    painter.setFont(font);
+    painter.setPen(QColor(236, 236, 236));
+    const QRect words = strip.rect().adjusted(strip.height() / 3, 0, -strip.height() / 3, 0);
+    painter.drawText(words, Qt::AlignLeft | Qt::AlignVCenter, caption);
+    painter.drawText(words, Qt::AlignRight | Qt::AlignVCenter, name);
+}
+
+} // namespace
+
+PictureEncoder::PictureEncoder(QSize size)
+    : context(avcodec_alloc_context3(avcodec_find_encoder_by_name("libx264")))
+{
+    context->width = size.width();
+    context->height = size.height();
+    context->time_base = {1, picturesPerSecond};
+    context->pix_fmt = AV_PIX_FMT_YUV420P;
+    context->gop_size = picturesPerSecond;
+    context->max_b_frames = 0;
+    context->thread_count = 1;
+    av_opt_set(context->priv_data, "preset", "ultrafast", 0);
+    av_opt_set(context->priv_data, "tune", "zerolatency", 0);
+    av_opt_set(context->priv_data, "forced-idr", "1", 0);
+    av_opt_set(context->priv_data, "qp", "23", 0);
+    av_opt_set(context->priv_data, "x264-params", "log=-1", 0);
+    if (avcodec_open2(context.get(), nullptr, nullptr) < 0)
+        qFatal("The H.264 encoder does not start");
+}
+
+void PictureEncoder::Free::operator()(AVCodecContext* context) const
+{
+    avcodec_free_context(&context);
+}
+
+QByteArray PictureEncoder::encode(const QByteArray& planes, bool isKey)
+{
+    AVFrame* frame = av_frame_alloc();
+    frame->width = context->width;
+    frame->height = context->height;
+    frame->format = context->pix_fmt;
+    frame->pts = number++;
+    frame->pict_type = isKey ? AV_PICTURE_TYPE_I : AV_PICTURE_TYPE_P;
+    av_image_fill_arrays(frame->data, frame->linesize, reinterpret_cast<const uint8_t*>(planes.data()),
+                         context->pix_fmt, frame->width, frame->height, 1);
+    QByteArray picture;
+    AVPacket* packet = av_packet_alloc();
+    if (avcodec_send_frame(context.get(), frame) == 0 && avcodec_receive_packet(context.get(), packet) == 0)
+        picture = QByteArray(reinterpret_cast<const char*>(packet->data), packet->size);
+    av_packet_free(&packet);
+    av_frame_free(&frame);
+    return picture;
+}
+
+SceneVideo::SceneVideo(Scene scene, QSize size)
+    : size(size), thread([this, scene](const std::stop_token& stop) { encode(stop, scene); })
+{
+}
+
+void SceneVideo::encode(const std::stop_token& stop, Scene scene)
+{
+    PictureEncoder encoder(size);
+    QImage image(size, QImage::Format_RGB32);
+    SwsContext* converter =
+        sws_getContext(size.width(), size.height(), AV_PIX_FMT_BGRA, size.width(), size.height(),
+                       AV_PIX_FMT_YUV420P, SWS_POINT, nullptr, nullptr, nullptr);
+    constexpr int all = sceneSeconds * picturesPerSecond;
+    for (int i = 0; i < all && !stop.stop_requested(); ++i) {
+        QPainter painter(&image);
+        painter.setRenderHint(QPainter::Antialiasing);
+        painter.scale(size.width() / 640.0, size.height() / 360.0);
+        paintScene(painter, scene, double(i) / all);
+        painter.end();
+
+        QByteArray planes(size.width() * size.height() * 3 / 2, Qt::Uninitialized);
+        uint8_t* target[4];
+        int lines[4];
+        av_image_fill_arrays(target, lines, reinterpret_cast<uint8_t*>(planes.data()), AV_PIX_FMT_YUV420P,
+                             size.width(), size.height(), 1);
+        const uint8_t* source = image.constBits();
+        const int sourceLine = int(image.bytesPerLine());
+        sws_scale(converter, &source, &sourceLine, 0, size.height(), target, lines);
+
+        Group& group = groups[size_t(i / picturesPerSecond)];
+        const int number = i % picturesPerSecond;
+        group.pictures[size_t(number)] = encoder.encode(planes, number == 0);
+        if (number == 0)
+            group.firstPlanes = planes;
+        if (number == picturesPerSecond - 1)
+            ++ready;
+    }
+    sws_freeContext(converter);
+}
+
+QByteArray SceneVideo::keyPicture(int second, const QString& caption, const QString& name,
+                                  PictureEncoder& encoder) const
+{
+    const int height = size.height() / 15;
+    QImage strip(size.width(), height, QImage::Format_Grayscale8);
+    strip.fill(24);
+    // Programs without a GUI have no fonts.
+    if (qobject_cast<QGuiApplication*>(QCoreApplication::instance()))
+        writeCaption(strip, caption, name);
+
+    QByteArray planes = groups[size_t(second)].firstPlanes;
+    for (int y = 0; y < height; ++y) {
+        const uchar* from = strip.constScanLine(y);
+        char* to = planes.data() + qsizetype(size.height() - height + y) * size.width();
+        for (int x = 0; x < size.width(); ++x)
+            to[x] = char(16 + from[x] * 219 / 255);
+    }
+    return encoder.encode(planes, true);
+}
+
+} // namespace demo

@@ -1,0 +1,70 @@
+#pragma once
+
+#include <array>
+#include <atomic>
+#include <memory>
+#include <mutex>
+#include <thread>
+
+#include <QByteArray>
+#include <QSize>
+
+#include "demo/media/scenes.h"
+
+struct AVCodecContext;
+
+namespace demo {
+
+constexpr int picturesPerSecond = 25;
+
+/// Encodes pictures so that the same picture always gives the same bytes.
+class PictureEncoder
+{
+public:
+    explicit PictureEncoder(QSize size);
+
+    /// From planes of brightness and colours, one after the other (YUV 4:2:0).
+    QByteArray encode(const QByteArray& planes, bool isKey);
+
+private:
+    struct Free
+    {
+        void operator()(AVCodecContext* context) const;
+    };
+    std::unique_ptr<AVCodecContext, Free> context;
+    qint64 number = 0;
+};
+
+/// The moving pictures of a scene, encoded once for every stream that shows it. Each second begins with a key
+/// picture, and that one alone is encoded anew for each stream, with its own caption in the lowest rows. The
+/// pictures after it leave those rows as they are: the encoder found nothing moving there.
+class SceneVideo
+{
+public:
+    SceneVideo(Scene scene, QSize size);
+
+    /// How many seconds are ready; more come until there are sceneSeconds.
+    int seconds() const { return ready; }
+    QByteArray keyPicture(int second, const QString& caption, const QString& name,
+                          PictureEncoder& encoder) const;
+    /// Pictures 1 to 24 of a second.
+    const QByteArray& picture(int second, int number) const
+    {
+        return groups[size_t(second)].pictures[size_t(number)];
+    }
+
+private:
+    struct Group
+    {
+        QByteArray firstPlanes;
+        std::array<QByteArray, picturesPerSecond> pictures;
+    };
+    void encode(const std::stop_token& stop, Scene scene);
+
+    QSize size;
+    std::array<Group, sceneSeconds> groups;
+    std::atomic<int> ready = 0; ///< groups below it do not change any more
+    std::jthread thread;
+};
+
+} // namespace demo
