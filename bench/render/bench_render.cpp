@@ -41,9 +41,12 @@ void compare(const char* name, Ours ours, Theirs theirs)
     std::printf("%-34s %7.1f ms, AGG %7.1f ms, %3.0f %% of its speed\n", name, our, their, 100 * their / our);
 }
 
-/// AGG as a program would use it that draws nothing else.
+/// AGG as a program would use it that draws nothing else. It clips too: places far outside would take for
+/// ever.
 struct Agg
 {
+    Agg() { rasterizer.clip_box(0, 0, width, height); }
+
     std::vector<uint32_t> memory = std::vector<uint32_t>(size_t(width) * height);
     agg::rendering_buffer buffer{reinterpret_cast<agg::int8u*>(memory.data()), width, height, width * 4};
     agg::pixfmt_bgra32_pre pixels{buffer};

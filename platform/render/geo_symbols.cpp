@@ -125,7 +125,7 @@ void CGeoRender::DrawPoint(const QPointF& point, double angle, Align_Type align)
     const CGeoPointType& type = *pointType.style;
     QSize size(int(sized(pointWidth)), int(sized(pointHeight)));
     const QPoint side = align >= AlignCenter && align <= AlignBottomRight ? sides[align] : QPoint();
-    const QPointF center = point + QPointF(side.x() * (size.width() / 2), side.y() * (size.height() / 2));
+    const QPointF center = point + QPoint(side.x() * (size.width() / 2), side.y() * (size.height() / 2));
     render->GetPen() = RPen(frontColor, float(sized(lineWidth)));
     if (type.id < firstFileId)
         return drawBuiltInPoint(type.id, center, angle, size);
@@ -165,7 +165,7 @@ void CGeoRender::DrawPoint(const QPointF& point, double angle, Align_Type align)
 void CGeoRender::drawBuiltInPoint(uint32_t id, const QPointF& point, double angle, const QSize& size)
 {
     const RPen& pen = render->GetPen();
-    const QPointF half(size.width() / 2, size.height() / 2);
+    const QPointF half = QPoint(size.width() / 2, size.height() / 2);
     const QPointF rim(1, 1);
     const QRectF rect(point - half, point + half);
     render->GetBrush() = backColor;

@@ -18,6 +18,8 @@ struct ForEachKind : Functions...
 {
     using Functions::operator()...;
 };
+template <typename... Functions>
+ForEachKind(Functions...) -> ForEachKind<Functions...>;
 
 /// A small drawing made of commands. A pen starts at the drawing's origin; lengths are millimetres, x to the
 /// right, y upwards.

@@ -31,10 +31,11 @@ std::optional<AlarmEvent> AlarmLinkage::handle(AlarmInfo received)
     }
 
     case AlarmFamily::DeviceState:
+        // At once, though windows learn of it in turn: what the device sends next must not get lost.
+        if (!devices.SetDeviceState(alarm.PUID, alarm.kind == AlarmKind::DeviceOnLine) || !device)
+            return {};
         if (alarm.kind == AlarmKind::DeviceOffLine)
             emit deviceWentOffLine(alarm.PUID);
-        if (!device)
-            return {};
         alarm.alarmText.prepend(device->device.PUName);
         log(LogType::DeviceState, alarm.sourceName, alarm);
         return event;

@@ -30,13 +30,13 @@ struct TreeBlinkRequest
 };
 
 /// Finds out what an alarm concerns and which alarm project applies, logs it, and starts what needs no
-/// window. Lives on the GUI thread.
+/// window. Keeps the states in the device list. Lives on the GUI thread.
 class AlarmLinkage : public QObject
 {
     Q_OBJECT
 
 public:
-    AlarmLinkage(const CManageList& devices, const SysConfig& settings, OperationLog& operationLog)
+    AlarmLinkage(CManageList& devices, const SysConfig& settings, OperationLog& operationLog)
         : devices(devices), settings(settings), operationLog(operationLog)
     {
     }
@@ -66,7 +66,7 @@ private:
     void log(int type, const QString& source, const AlarmInfo& alarm);
     void logChannelAlarm(const AlarmInfo& alarm);
 
-    const CManageList& devices;
+    CManageList& devices;
     const SysConfig& settings;
     OperationLog& operationLog;
     AlarmSet alarmSet;

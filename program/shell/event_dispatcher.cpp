@@ -115,9 +115,10 @@ void EventDispatcher::DispatchEvents()
 void EventDispatcher::showDeviceState(const AlarmInfo& alarm)
 {
     const bool onLine = alarm.kind == AlarmKind::DeviceOnLine;
-    if (!devices.SetDeviceState(alarm.PUID, onLine))
-        return;
-    emit deviceStateChanged(devices.GetDeviceNodes(alarm.PUID), onLine);
+    std::vector<DEVICE_NODE> nodes = devices.GetDeviceNodes(alarm.PUID);
+    for (DEVICE_NODE& node : nodes)
+        node.device.State = onLine; // the list may be further
+    emit deviceStateChanged(nodes, onLine);
     emit alarmRow(timeOf(alarm), alarm.sourceName, alarm.alarmText, alarm.PUID);
     if (settings.AlarmSound & OnLineSoundOn)
         PlayNoticeSound(onLine ? "Online.wav" : "Alarm.wav");

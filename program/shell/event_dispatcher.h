@@ -29,7 +29,7 @@ signals:
     void lockStateChanged(const AlarmEvent& event);
 
     // Devices
-    /// The device and its channels, as they are now.
+    /// The device and its channels, with their new state.
     void deviceStateChanged(const std::vector<DEVICE_NODE>& nodes, bool onLine);
     /// The live windows of a channel show that it has an alarm.
     void channelAlarmChanged(const DeviceId& channel, bool alarm);

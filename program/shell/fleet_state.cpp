@@ -43,15 +43,23 @@ FleetState::FleetState(const CManageList& devices, const SysConfig& settings, So
 {
 }
 
+void FleetState::queue(const PuGpsInfo_t& position, Source source)
+{
+    jobs.push_back({nextNumber++, position, source});
+    if (jobs.size() == 1)
+        emit positionsWaiting();
+}
+
 void FleetState::add(const PuGpsInfo_t& position)
 {
-    jobs.push_back({nextNumber++, position, true});
+    queue(position, Source::Pushed);
 }
 
 void FleetState::QueueGpsJob(const PuGpsInfo_t& position)
 {
-    jobs.push_back({nextNumber++, position, false});
-    jobs.back().position.status = isNear(position, {}) ? 'V' : 'A';
+    PuGpsInfo_t asked = position;
+    asked.status = isNear(position, {}) ? 'V' : 'A';
+    queue(asked, Source::Asked);
 }
 
 void FleetState::PurgeVehicleGps(const DeviceId& vehicle)
@@ -100,14 +108,29 @@ bool FleetState::showNext()
 {
     if (jobs.empty())
         return false;
-    Job job = std::move(jobs.front());
+    const Job job = std::move(jobs.front());
     jobs.pop_front();
     const DeviceId id = job.position.PUID.device();
+    if (job.source == Source::Known ? !vehicles.at(id).hasNews : !takePosition(job))
+        return false;
+
+    Vehicle& vehicle = vehicles.at(id);
+    vehicle.hasNews = false;
+    const GIS_CAR_PIN pin = vehicle.pin; // whoever is told may change the fleet
+    emit positionShown(pin, vehicle.live);
+    return true;
+}
+
+/// False when the position does not count.
+bool FleetState::takePosition(const Job& job)
+{
+    const bool live = job.source == Source::Pushed;
+    const DeviceId id = job.position.PUID.device();
     const auto purge = purged.find(id);
-    const bool outOfDate = job.live && purge != purged.end() && job.number < purge->second;
+    const bool outOfDate = live && purge != purged.end() && job.number < purge->second;
     if (jobs.empty())
         purged.clear();
-    if (outOfDate || (!job.live && vehicles.contains(id)))
+    if (outOfDate || (!live && vehicles.contains(id)))
         return false;
     Vehicle* vehicle = findOrAdd(id);
     if (!vehicle)
@@ -116,8 +139,8 @@ bool FleetState::showNext()
     GIS_CAR_PIN& pin = vehicle->pin;
     const bool moved = !isNear(pin.gps, job.position);
     pin.gps = job.position;
-    vehicle->live = job.live;
-    if (job.live)
+    vehicle->live = live;
+    if (live)
         pin.state = CarState::OnLine;
 
     if (settings.clientMode == ClientMode::SingleMap) {
@@ -132,14 +155,14 @@ bool FleetState::showNext()
         remarks.add(id);
         fetchRemarks();
     }
-    show(*vehicle);
     return true;
 }
 
-void FleetState::show(const Vehicle& vehicle)
+void FleetState::tellNews(Vehicle& vehicle)
 {
-    const GIS_CAR_PIN pin = vehicle.pin; // whoever is told may change the fleet
-    emit positionShown(pin, vehicle.live);
+    // In its turn, and not at all when a new position tells it first.
+    if (!std::exchange(vehicle.hasNews, true))
+        queue(vehicle.pin.gps, Source::Known);
 }
 
 void FleetState::fetchAddresses()
@@ -157,7 +180,7 @@ void FleetState::fetchAddresses()
                           Vehicle& vehicle = vehicles.at(id);
                           if (vehicle.pin.gps.isValid() && vehicle.pin.address != address) {
                               vehicle.pin.address = address;
-                              show(vehicle);
+                              tellNews(vehicle);
                           }
                           fetchAddresses();
                       });
@@ -178,7 +201,7 @@ void FleetState::fetchRemarks()
                                 vehicle.remarkAsked = remark.has_value(); // else with its next position
                                 if (remark) {
                                     readRemark(*remark, remarkKeys, vehicle.pin.base);
-                                    show(vehicle);
+                                    tellNews(vehicle);
                                 }
                                 fetchRemarks();
                             });

@@ -56,20 +56,29 @@ public:
     void ResetGpsData();
 
 signals:
+    /// Something waits to be shown, and nothing did before.
+    void positionsWaiting();
     /// A vehicle's position, or its address, is new. Live ones were pushed by the platform.
     void positionShown(const GIS_CAR_PIN& vehicle, bool live);
 
 private:
+    enum class Source
+    {
+        Pushed,
+        Asked,
+        Known ///< the vehicle itself, whose address or remark has come
+    };
     struct Job
     {
         quint64 number;
         PuGpsInfo_t position;
-        bool live;
+        Source source;
     };
     struct Vehicle
     {
         GIS_CAR_PIN pin;
         bool live = false;
+        bool hasNews = false; ///< an address or remark that was not shown yet
         bool remarkAsked = false;
     };
     /// Vehicles about which something is still to be asked, each once.
@@ -82,8 +91,10 @@ private:
         DeviceId take();
     };
 
+    void queue(const PuGpsInfo_t& position, Source source);
     Vehicle* findOrAdd(const DeviceId& id);
-    void show(const Vehicle& vehicle);
+    bool takePosition(const Job& job);
+    void tellNews(Vehicle& vehicle);
     void fetchAddresses();
     void fetchRemarks();
 

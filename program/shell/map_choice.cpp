@@ -16,22 +16,21 @@ void MapChoice::change(const MapOptions& options)
     emit optionsChanged(current);
 }
 
-void MapChoice::setEdition(const EditionLanguageEntry* edition)
+void MapChoice::setEdition(const EditionLanguageEntry* chosen)
 {
-    maps = edition ? edition->maps : std::vector<MapServiceEntry>();
+    edition = chosen ? *chosen : EditionLanguageEntry();
     ApplyMapType(settings.SwitchMap);
 }
 
 void MapChoice::ApplyMapType(int mapType)
 {
-    const auto map = std::ranges::find(maps, mapType, &MapServiceEntry::mapType);
+    const MapServiceEntry* map = edition.FindLanguageEntry(mapType);
     MapOptions options = current;
     options.addressMode = settings.clientMode;
     options.language = settings.languageIndex == 0 ? 1 : 2;
     options.mapType = mapType;
-    options.addressService = map == maps.end() ? 0 : map->addressService;
-    options.workspace =
-        map == maps.end() || settings.clientMode == ClientMode::Locks ? QString() : map->workspace;
+    options.addressService = map ? map->addressService : 0;
+    options.workspace = map && settings.clientMode != ClientMode::Locks ? map->workspace : QString();
     change(options);
 }
 

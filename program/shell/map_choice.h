@@ -35,7 +35,7 @@ public:
     MapChoice(const SysConfig& settings, Verify verify) : settings(settings), verify(std::move(verify)) {}
 
     /// The operator chose an edition's language; null when there is none.
-    void setEdition(const EditionLanguageEntry* edition);
+    void setEdition(const EditionLanguageEntry* chosen);
     /// The platform named its map servers: the one that belongs to this central server is checked and used.
     void OnMapServerList(const std::vector<MAP_SERVER_INFO>& servers, const QString& centralServer);
     /// The operator chose another map.
@@ -53,7 +53,7 @@ private:
 
     const SysConfig& settings;
     const Verify verify;
-    std::vector<MapServiceEntry> maps;
+    EditionLanguageEntry edition;
     MapOptions current;
     BackgroundRequest check;
 };

@@ -27,6 +27,7 @@ NotificationIntake::NotificationIntake(LibInstance& library, FleetState& fleet, 
 {
     connect(&library, &LibInstance::alarmsWaiting, this, &NotificationIntake::takeAlarms);
     connect(&library, &LibInstance::positionsWaiting, this, &NotificationIntake::wake);
+    connect(&fleet, &FleetState::positionsWaiting, this, &NotificationIntake::wake);
     connect(&library, &LibInstance::upgradesWaiting, this, [this] {
         while (const auto progress = GetUpdateInfo(this->library))
             emit upgradeProgress(*progress);
@@ -54,6 +55,7 @@ NotificationIntake::NotificationIntake(LibInstance& library, FleetState& fleet, 
 
 void NotificationIntake::subscribe()
 {
+    retry.stop();
     subscription.start(
         [&library = library] { return SubNotifyInfo(library, NotifyAlarms | NotifyPositions); },
         [this](KestriloResult result) {

@@ -170,6 +170,8 @@ SysConfig ReadSysConfig(const QString& templatePath)
         };
         if (const XmlElement* company = document->find(u"Company"))
             readText(company->attribute(u"type"), settings.clientMode);
+        if (settings.clientMode != ClientMode::Locks && settings.clientMode != ClientMode::SingleMap)
+            settings.clientMode = ClientMode::Ordinary;
         if (const XmlElement* language = document->find(u"Language"))
             settings.languageIndex = std::max(0, number(language->attribute(u"cursel")) - 1);
         readElement(u"ShowCaption"_s, settings.ShowCaption);

@@ -2,7 +2,7 @@
 
 namespace {
 /// More than any camera of the platform has, and little enough to decode without harm.
-constexpr int64_t maxPixels = 4096 * 2304;
+constexpr int maxPixels = 4096 * 2304;
 
 const AVCodec* findDecoder(VxCodec codec)
 {

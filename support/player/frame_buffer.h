@@ -11,7 +11,7 @@
 class FrameBuffer
 {
 public:
-    /// Frames must come in the order of their due times. Pictures before the first key picture are left out.
+    /// Pictures before the first key picture are left out.
     void add(Frame frame);
 
     /// Moves on to this time and returns the sound that became due.

@@ -19,27 +19,37 @@ constexpr qint64 longestGap = sampleRate / 10;
 
 /// A longer pause between frames, or a step back, is the camera's clock being set or the stream restarting.
 constexpr qint64 longestPause = 10'000'000;
-/// How long the file waits for the first sound.
-constexpr qint64 soundWait = 1'000'000;
+/// With how many pictures in hand the file no longer waits for sound.
+constexpr size_t soundWait = 25;
 
 QByteArray partName(const QString& path)
 {
     return QFile::encodeName(path + u".part"_s);
 }
+
+/// Makes an empty file, unless there is another recording of this name, complete or not.
+int claim(const QString& path)
+{
+    if (QFile::exists(path))
+        return AVERROR(EEXIST);
+    std::FILE* const part = std::fopen(partName(path).constData(), "wx");
+    return part && std::fclose(part) == 0 ? 0 : AVERROR(errno);
+}
 } // namespace
 
 MediaFile::MediaFile(const QString& path, VxPlayFileType type) : path(path), type(type)
 {
-    check(avformat_alloc_output_context2(&context, nullptr, type == VxPlayFileType::Avi ? "avi" : "h264",
-                                         nullptr));
-    if (context)
+    check(claim(path));
+    if (problem.isEmpty())
+        check(avformat_alloc_output_context2(&context, nullptr, type == VxPlayFileType::Avi ? "avi" : "h264",
+                                             nullptr));
+    if (problem.isEmpty())
         check(avio_open(&context->pb, "file:" + partName(path), AVIO_FLAG_WRITE));
 }
 
 MediaFile::~MediaFile()
 {
-    if (context)
-        avio_closep(&context->pb);
+    finish();
     avformat_free_context(context);
 }
 
@@ -52,17 +62,16 @@ void MediaFile::write(const Frame& frame)
     if (first.empty() && !frame.isKeyPicture())
         return;
     first.push_back(frame);
-    if (type != VxPlayFileType::Avi || frame.isSound() ||
-        frame.header.time - first.front().header.time > soundWait)
+    if (type != VxPlayFileType::Avi || frame.isSound() || first.size() > soundWait)
         begin();
 }
 
 void MediaFile::finish()
 {
-    if (problem.isEmpty() && !begun && !first.empty())
-        begin();
     if (!context || !context->pb)
         return;
+    if (problem.isEmpty() && !begun && !first.empty())
+        begin();
     if (begun)
         check(av_write_trailer(context));
     check(avio_closep(&context->pb));
@@ -96,7 +105,7 @@ void MediaFile::begin()
         stream->codecpar->sample_rate = sampleRate;
         stream->codecpar->bits_per_coded_sample = 8;
         stream->codecpar->block_align = 1;
-        stream->codecpar->bit_rate = sampleRate * 8;
+        stream->codecpar->bit_rate = 64000;
         av_channel_layout_default(&stream->codecpar->ch_layout, 1);
     }
     check(avformat_write_header(context, nullptr));

@@ -20,7 +20,6 @@ void VxPlayer::close()
     }
     stop();
     stopTalk();
-    closeSound();
     stopRecord();
     for (const auto& view : std::exchange(views, {})) {
         view->texts.clear();
@@ -70,7 +69,7 @@ void VxPlayer::stop()
         paused = false;
         buffer = {};
         picture = {};
-        size = {};
+        cameraSize = {};
         emptied = views;
     }
     for (const auto& view : emptied)
@@ -146,7 +145,7 @@ void VxPlayer::wake()
 QSize VxPlayer::pictureSize() const
 {
     std::lock_guard lock(mutex);
-    return size;
+    return cameraSize;
 }
 
 qint64 VxPlayer::pictureTime() const
@@ -172,10 +171,10 @@ bool VxPlayer::capture(const QString& path) const
     }
     if (!content)
         return false;
+    const QSize size(content->width, content->height);
     QBuffer file;
     file.open(QIODevice::WriteOnly);
-    return Scaler().scale(*content, {}, {content->width, content->height}).save(&file, "BMP") &&
-           writeFile(path, file.data());
+    return Scaler().scale(*content, {{}, size}, size).save(&file, "BMP") && writeFile(path, file.data());
 }
 
 void VxPlayer::setText(int line, const VxPlayOsd& osd)
@@ -227,40 +226,37 @@ bool VxPlayer::startTalk(Microphone::Captured captured)
 
 void VxPlayer::stopTalk()
 {
+    closeSound();
     std::unique_ptr<Microphone> ended;
     std::lock_guard lock(mutex);
     std::swap(microphone, ended);
 }
 
-bool VxPlayer::startRecord(const QString& path, VxPlayFileType type, const Recorder::Failed& failed)
+bool VxPlayer::startRecord(const QString& path, VxPlayFileType type, Recorder::Failed failed)
 {
-    {
-        std::lock_guard lock(mutex);
-        recordType = type;
-        recordFailed = std::make_shared<Recorder::Failed>(failed);
-    }
-    return recordInto(path);
+    return record(path, type, std::make_shared<Recorder::Failed>(std::move(failed)));
 }
 
 bool VxPlayer::switchRecord(const QString& path)
 {
-    {
-        std::lock_guard lock(mutex);
-        if (!recorder)
-            return false;
-    }
-    return recordInto(path);
+    std::unique_lock lock(mutex);
+    if (!recorder)
+        return false;
+    const VxPlayFileType type = recordType;
+    const SharedFailed failed = recordFailed;
+    lock.unlock();
+    return record(path, type, failed);
 }
 
-bool VxPlayer::recordInto(const QString& path)
+bool VxPlayer::record(const QString& path, VxPlayFileType type, const SharedFailed& failed)
 {
-    const auto tell = [failed = std::weak_ptr(recordFailed)](const QString& error) {
+    const auto tell = [failed = std::weak_ptr(failed)](const QString& error) {
         callOnGuiThread([failed, error] {
             if (const auto wanted = failed.lock(); wanted && *wanted)
                 (*wanted)(error);
         });
     };
-    auto next = std::make_unique<Recorder>(path, recordType, tell);
+    auto next = std::make_unique<Recorder>(path, type, tell);
     if (!next->isOpen())
         return false;
     {
@@ -270,6 +266,8 @@ bool VxPlayer::recordInto(const QString& path)
         for (const Frame& frame : buffer.newest())
             next->add(frame);
         std::swap(recorder, next);
+        recordType = type;
+        recordFailed = failed;
     }
     if (next)
         next->finish();
@@ -282,10 +280,9 @@ bool VxPlayer::stopRecord()
     {
         std::lock_guard lock(mutex);
         std::swap(recorder, ended);
+        recordFailed.reset();
     }
-    const bool complete = ended && ended->finish();
-    recordFailed.reset();
-    return complete;
+    return ended && ended->finish();
 }
 
 std::optional<VxPlayer::milliseconds> VxPlayer::run()
@@ -323,7 +320,7 @@ std::optional<VxPlayer::milliseconds> VxPlayer::run()
             latest = {std::move(content), next.picture->header.time};
             lock.lock();
             picture = latest;
-            size = {latest.content->width, latest.content->height};
+            cameraSize = {latest.content->width, latest.content->height};
             lock.unlock();
         }
         // With the next one due already, only now and then a picture is worth showing.

@@ -15,7 +15,8 @@
 /// What stands behind a handle; vxplay.h says what its operations do.
 ///
 /// Frames come in on the stream's thread, go to the recording and wait in the buffer. When they are due,
-/// run() shows and plays them on a thread of the pool.
+/// run() shows and plays them on a thread of the pool. Only the cushion, which says when they are due, knows
+/// that the stream is live.
 class VxPlayer final : public Task, public std::enable_shared_from_this<VxPlayer>
 {
 public:
@@ -51,7 +52,7 @@ public:
     bool startTalk(Microphone::Captured captured);
     void stopTalk();
 
-    bool startRecord(const QString& path, VxPlayFileType type, const Recorder::Failed& failed);
+    bool startRecord(const QString& path, VxPlayFileType type, Recorder::Failed failed);
     bool switchRecord(const QString& path);
     bool stopRecord();
 
@@ -63,9 +64,10 @@ private:
         qint64 time = 0; ///< when it was taken
     };
 
+    using SharedFailed = std::shared_ptr<const Recorder::Failed>;
+
     std::optional<milliseconds> run() override;
-    /// Begins the recording in another file, and completes the one before.
-    bool recordInto(const QString& path);
+    bool record(const QString& path, VxPlayFileType type, const SharedFailed& failed);
 
     const std::shared_ptr<TaskPool> pool = TaskPool::shared();
 
@@ -80,7 +82,7 @@ private:
     Cushion cushion;
     FrameBuffer buffer;
     Picture picture; ///< the shown one; nothing when it is out of date, as no window is shown
-    QSize size;
+    QSize cameraSize;
     std::vector<std::shared_ptr<View>> views;
     QMargins viewArea;
     bool keepProportions = true;
@@ -88,5 +90,5 @@ private:
     std::unique_ptr<Microphone> microphone;
     std::unique_ptr<Recorder> recorder;
     VxPlayFileType recordType = VxPlayFileType::Avi;
-    std::shared_ptr<const Recorder::Failed> recordFailed; ///< called only while it is here
+    SharedFailed recordFailed; ///< called only as long as it is here
 };

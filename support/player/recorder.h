@@ -22,7 +22,7 @@ public:
 
     /// Never waits.
     void add(const Frame& frame);
-    /// Waits until the file is complete; false when it lacks something. Once, at the end.
+    /// Waits until the file is complete; false when it lacks something. To be called once, at the end.
     bool finish();
 
 private:

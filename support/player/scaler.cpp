@@ -19,27 +19,27 @@ Scaler::~Scaler()
     sws_freeContext(context);
 }
 
-QImage Scaler::scale(const AVFrame& picture, QMargins margins, QSize size, QImage spare)
+QImage Scaler::scale(const AVFrame& picture, QRect part, QSize size, QImage spare)
 {
     QImage image = std::move(spare);
     if (image.size() != size || !image.isDetached())
         image = QImage(size, QImage::Format_RGB32);
-    AVFrame* part = image.isNull() ? nullptr : av_frame_clone(&picture);
-    if (!part)
+    AVFrame* source = image.isNull() ? nullptr : av_frame_clone(&picture);
+    if (!source)
         return {};
-    part->crop_left = size_t(margins.left());
-    part->crop_right = size_t(margins.right());
-    part->crop_top = size_t(margins.top());
-    part->crop_bottom = size_t(margins.bottom());
-    av_frame_apply_cropping(part, AV_FRAME_CROP_UNALIGNED);
+    source->crop_left = size_t(part.x());
+    source->crop_top = size_t(part.y());
+    source->crop_right = size_t(picture.width - part.x() - part.width());
+    source->crop_bottom = size_t(picture.height - part.y() - part.height());
+    av_frame_apply_cropping(source, AV_FRAME_CROP_UNALIGNED);
 
-    prepare({QSize(part->width, part->height), size, part->format, coloursOf(picture),
-             part->color_range == AVCOL_RANGE_JPEG || part->format == AV_PIX_FMT_YUVJ420P});
+    prepare({part.size(), size, source->format, coloursOf(*source),
+             source->color_range == AVCOL_RANGE_JPEG || source->format == AV_PIX_FMT_YUVJ420P});
     uint8_t* const pixels = image.bits();
     const int lineSize = int(image.bytesPerLine());
-    const bool done = context && sws_scale(context, part->data, part->linesize, 0, part->height, &pixels,
-                                           &lineSize) == size.height();
-    av_frame_free(&part);
+    const bool done = context && sws_scale(context, source->data, source->linesize, 0, source->height,
+                                           &pixels, &lineSize) == size.height();
+    av_frame_free(&source);
     return done ? image : QImage();
 }
 

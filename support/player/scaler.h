@@ -1,7 +1,7 @@
 #pragma once
 
 #include <QImage>
-#include <QMargins>
+#include <QRect>
 
 extern "C" {
 #include <libavutil/frame.h>
@@ -18,9 +18,9 @@ public:
     Scaler(const Scaler&) = delete;
     Scaler& operator=(const Scaler&) = delete;
 
-    /// The picture without the margins, which are in its own pixels, in the given size. It is drawn into the
-    /// spare image if that has the size and nobody else holds it. Null when memory is short.
-    QImage scale(const AVFrame& picture, QMargins margins, QSize size, QImage spare = {});
+    /// A part of the picture, inside it and in its own pixels, in the given size. It is drawn into the spare
+    /// image if that has the size and nobody else holds it. Null when memory is short.
+    QImage scale(const AVFrame& picture, QRect part, QSize size, QImage spare = {});
 
 private:
     /// What the context was made for.

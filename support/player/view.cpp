@@ -37,24 +37,25 @@ void View::clear()
 
 void View::show(const std::shared_ptr<const AVFrame>& picture, QMargins margins, bool keepProportions)
 {
-    const QSize cameraSize(picture->width, picture->height);
-    if (cameraSize.shrunkBy(margins).isEmpty())
-        margins = {};
     const Cut wanted{geometry().size, margins, keepProportions};
     if (wanted == cut && source.lock() == picture)
         return;
     cut = wanted;
     source = picture;
 
+    const QRect whole(0, 0, picture->width, picture->height);
+    QRect part = whole.marginsRemoved(margins);
+    if (part.isEmpty() || !whole.contains(part))
+        part = whole;
     Picture next;
     if (keepProportions) {
         const AVRational pixel = picture->sample_aspect_ratio;
-        next.proportions = cameraSize.shrunkBy(margins);
+        next.proportions = part.size();
         if (pixel.num > 0 && pixel.den > 0)
-            next.proportions = {next.proportions.width() * pixel.num, next.proportions.height() * pixel.den};
+            next.proportions.setWidth(int(qint64(part.width()) * pixel.num / pixel.den));
     }
     next.image =
-        scaler.scale(*picture, margins, fitInto(wanted.size, next.proportions).size(), std::move(spare));
+        scaler.scale(*picture, part, fitInto(wanted.size, next.proportions).size(), std::move(spare));
     if (next.image.isNull())
         return;
     {

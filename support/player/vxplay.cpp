@@ -121,7 +121,7 @@ void VxPlayStopDualTalk(const VxPlayHandle& player)
 bool VxPlayStartlocalrecord(const VxPlayHandle& player, const QString& path, VxPlayFileType type,
                             std::function<void(const QString&)> failed)
 {
-    return player->startRecord(path, type, failed);
+    return player->startRecord(path, type, std::move(failed));
 }
 
 bool VxPlaySwitchRecordFile(const VxPlayHandle& player, const QString& path)

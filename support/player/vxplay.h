@@ -102,11 +102,11 @@ VXPLAY_EXPORT void VxPlayCloseSound(const VxPlayHandle& player);
 /// Volume of all players: 0 to 100, as at first.
 VXPLAY_EXPORT void VxPlaySetPlayVolume(int volume);
 
-/// Plays the sound that the player is given and takes that of the microphone: media frames of 40 ms, on a
-/// thread of its own. False when there is no microphone.
+/// Plays the sound that the player is given and takes that of the microphone, as media frames of 40 ms, on a
+/// thread of its own. False when there is no microphone: then it only plays.
 VXPLAY_EXPORT bool VxPlayStartDualTalk(const VxPlayHandle& player,
                                        std::function<void(const QByteArray& frame)> captured);
-/// Afterwards captured is not called any more.
+/// Ends both. Afterwards captured is not called any more.
 VXPLAY_EXPORT void VxPlayStopDualTalk(const VxPlayHandle& player);
 
 // --- Recording ---
@@ -118,15 +118,14 @@ enum class VxPlayFileType
     Avi = 2   ///< with sound
 };
 
-/// Records every frame from the last key picture on, whether or not the player plays. False when the file
-/// cannot be made. A failure later on, such as a full disk, is told once on the GUI thread; what was recorded
-/// until then is kept.
+/// Records every frame from the last key picture on, whether or not the player plays. Until it is complete
+/// the file has ".part" after its name. False when the file cannot be made or either name is taken. A failure
+/// later on, such as a full disk, is told once on the GUI thread; what was recorded until then is kept.
 VXPLAY_EXPORT bool VxPlayStartlocalrecord(const VxPlayHandle& player, const QString& path,
                                           VxPlayFileType type,
                                           std::function<void(const QString& error)> failed = {});
-/// Continues in a new file, which also begins at a key picture; no frame is lost. False when it cannot be
-/// made: then the recording goes on in the old one.
+/// Continues in a new file, which begins at the last key picture too, and waits until the old one is
+/// complete. False when the new one cannot be made: then the recording goes on in the old one.
 VXPLAY_EXPORT bool VxPlaySwitchRecordFile(const VxPlayHandle& player, const QString& path);
-/// Waits until the file is complete. Only then it has its name; before, ".part" follows it. False when there
-/// is no file or a part of the recording is missing.
+/// Waits until the file is complete. False when there is none, or something is missing in it.
 VXPLAY_EXPORT bool VxPlayStoplocalrecord(const VxPlayHandle& player);

@@ -6,6 +6,7 @@
 enum class DeviceRight
 {
     SetUp = 0x1,
+    ChangeSetUp = 0x2,
     Talk = 0x4,
     Alarms = 0x8,
     Playback = 0x10,

@@ -1,3 +1,5 @@
+#include <future>
+
 #include <QStandardPaths>
 
 #include "demo/demo_platform.h"
@@ -11,6 +13,7 @@
 #include "support/base/time.h"
 #include "tests/testing/test.h"
 
+using namespace std::chrono_literals;
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -19,10 +22,10 @@ constexpr char16_t vehicle[] = u"4403000101000000000000000001";
 /// A signed-in client and a channel behind no gateway.
 struct Client
 {
-    Client()
+    explicit Client(const QString& user = u"operator"_s)
     {
         const QString password = QString::fromLatin1(DemoPlatform::Password);
-        login = RequestLogin(*instance, u"127.0.0.1"_s, platform.port(), u"operator"_s, password);
+        login = RequestLogin(*instance, u"127.0.0.1"_s, platform.port(), user, password);
         channel.DomainID = u"d1"_s;
         channel.PUID = DeviceId(vehicle);
         channel.GUID = channel.PUID.channel("102");
@@ -34,6 +37,19 @@ struct Client
     LoginAnswer login;
     VideoRequest channel;
 };
+
+/// The first vehicle of the platform that has locks, by its own node.
+VideoRequest lockedVehicle(const Client& client)
+{
+    VideoRequest request;
+    for (const demo::Device& device : client.platform.devices()) {
+        if (device.hasLocks && request.PUID.isEmpty()) {
+            request.PUID = DeviceId(device.PUID);
+            request.GUID = request.PUID.channel(DeviceId::Node);
+        }
+    }
+    return request;
+}
 
 using Call = std::function<void(LibInstance&, const VideoRequest&)>;
 
@@ -58,6 +74,12 @@ private slots:
     void alarmRowsByType();
     void logsInWords();
     void serversAndVersions();
+    void thePlatformAnswersEverything();
+    void devicesAreReachedThroughTheirDomain_data();
+    void devicesAreReachedThroughTheirDomain();
+    void deviceCommandsRunSideBySide();
+    void nobodyCommandsDevicesUnseen();
+    void movementsNeedNoAnswer();
 };
 
 void ServicesTest::requestsFollowTheProtocol_data()
@@ -321,6 +343,144 @@ void ServicesTest::serversAndVersions()
     QCOMPARE(VodServerQuery(*client.instance, client.channel)->at(0).VodServerPort, 9101);
     client.platform.reply("QueryGuidRemark", {.document = "<Remark>Driver:Li\nPhone:1</Remark>"});
     QCOMPARE(*QueryGuidRemark(*client.instance, client.channel), u"Driver:Li\r\nPhone:1"_s);
+}
+
+void ServicesTest::thePlatformAnswersEverything()
+{
+    Client client(u"admin"_s);
+    LibInstance& instance = *client.instance;
+    const VideoRequest device = lockedVehicle(client);
+    VideoRequest camera = device;
+    camera.GUID = device.PUID.channel("001");
+    const QDateTime now = QDateTime::currentDateTimeUtc(), yesterday = now.addDays(-1);
+
+    const auto root = GetDeviceList(instance);
+    QVERIFY(root && root->size() > 1);
+    const auto positions = GetEndGpsInfo(instance, std::vector<DeviceId>(45, device.PUID));
+    QVERIFY(positions && positions->size() == 45 && positions->back().lng > 70);
+    QVERIFY(QueryGuidRemark(instance, device)->contains(u"\r\n"_s));
+    QCOMPARE(*GetFtpIP(instance, device), u"127.0.0.1"_s);
+    QVERIFY(!QueryMduInfo(instance)->empty() && !QueryMsuInfo(instance)->empty());
+    QVERIFY(!GetCMUVersionInfo(instance)->isEmpty());
+    QCOMPARE(MapServerList(instance)->at(0).CMUIP, u"127.0.0.1"_s);
+    QVERIFY(!QueryGPSSpecialityInfo(instance, SpecialityKind::Enclosures)->enclosures.empty());
+    QVERIFY(!QueryGPSSpecialityInfo(instance, SpecialityKind::PreLines)->preLines.empty());
+    QVERIFY(!GetGasStationList(instance)->empty());
+    QVERIFY(!QueryGasStationTime(instance)->isEmpty());
+    const StationAssignment assignment{UnsealMode::AtStations, {u"G1"_s}};
+    QCOMPARE(SetPuMapGasStation(instance, device, assignment), KestriloResult::Ok);
+    QCOMPARE(GetPuMapGasStation(instance, device)->mode, UnsealMode::AtStations);
+    QVERIFY(!VodServerQuery(instance, camera)->empty());
+    QVERIFY(!QueryCUUserInfo(instance, client.login.DomainID, 1, {})->empty());
+    QVERIFY(!QueryCenterLoginLog(instance, {}, yesterday, now, 1, {})->empty());
+    QVERIFY(!QueryCenterActionLog(instance, {yesterday, now, {}, TouchType::All, 0, 0}, {})->empty());
+    const auto alarms = QueryCenterAlarmLog(instance, {yesterday, now, -1, {}, {}, {}, {}}, {20, 0});
+    QCOMPARE(alarms->rows.size(), 20);
+    QVERIFY(!alarms->rows.front().AlarmTime.isEmpty());
+
+    const auto files =
+        QueryGuFileLists(instance, camera, FileListKind::Files, 7, yesterday.addDays(-1), yesterday);
+    QVERIFY(files && files->size() > 10);
+    QVERIFY(files->front().start < files->front().end);
+    QCOMPARE(RemoteRetCapPic(instance, {}, camera), KestriloResult::Ok);
+
+    LockSelection locks{};
+    locks[1] = true;
+    QCOMPARE(SetValueLock(instance, device, locks), KestriloResult::Ok);
+    QCOMPARE(QueryRealTimeLockState(instance, device)->state.locks[1].state, 1);
+    QCOMPARE(GetValueLock(instance, device, locks), KestriloResult::Ok);
+    QCOMPARE(QueryRealTimeLockState(instance, device)->state.locks[1].state, 2);
+    ELockSet set = *GetElectronicLockID(instance, device);
+    set[5] = {5, true, u"B20006"_s};
+    QCOMPARE(SetElectronicLockID(instance, device, set), KestriloResult::Ok);
+    QCOMPARE(SearchElectronicLockID(instance, device)->at(5).LockId, u"B20006"_s);
+}
+
+void ServicesTest::devicesAreReachedThroughTheirDomain_data()
+{
+    QTest::addColumn<int>("domainType");
+    QTest::addColumn<QByteArray>("gateway");
+    QTest::newRow("own") << 0 << QByteArray("CSGIP=NULL&CSGPORT=0&");
+    QTest::newRow("gateway") << 1 << QByteArray("CSGIP=10.0.0.8&CSGPORT=7001&");
+    QTest::newRow("other platform") << 2 << QByteArray("CSGIP=&CSGPORT=0&");
+}
+
+void ServicesTest::devicesAreReachedThroughTheirDomain()
+{
+    QFETCH(int, domainType);
+    QFETCH(QByteArray, gateway);
+    Client client;
+    client.channel.DomainType = domainType;
+    client.platform.reply("QueryCSGRoute", {.document = "<CSGIP>10.0.0.8</CSGIP><CSGPORT>7000</CSGPORT>"}, 1);
+    client.platform.reply("GetELockSet", {.document = "<CH Num=\"0\"/>"});
+    QVERIFY(GetElectronicLockID(*client.instance, client.channel));
+    const QByteArray request = client.platform.received("GetELockSet").at(0).bytes;
+    QVERIFY(request.startsWith("GET /GetELockSet?CUID=operator&" + gateway +
+                               "PUID=4403000101000000000000000001&DomainID=d1 HTTP/1.0\r\nSeq:"));
+    if (domainType == 1) {
+        client.platform.reply("QueryCSGRoute", {.code = 5});
+        QCOMPARE(SetValueLock(*client.instance, client.channel, {}), KestriloResult::NoGatewayRoute);
+    }
+}
+
+void ServicesTest::deviceCommandsRunSideBySide()
+{
+    Client client;
+    const VideoRequest device = lockedVehicle(client);
+    client.platform.reply("GetELockState", {.delay = 300ms});
+    QElapsedTimer timer;
+    timer.start();
+    std::vector<std::future<bool>> commands;
+    for (int i = 0; i < 10; ++i) {
+        commands.push_back(std::async(
+            std::launch::async, [&] { return bool(QueryRealTimeLockState(*client.instance, device)); }));
+    }
+    for (auto& command : commands)
+        QVERIFY(command.get());
+    QVERIFY(timer.elapsed() < 2000);
+}
+
+void ServicesTest::nobodyCommandsDevicesUnseen()
+{
+    Client client;
+    const VideoRequest device = lockedVehicle(client);
+    client.platform.reply("LkCtrlCMDLock", {.code = 1}, 1);
+    QCOMPARE(SetValueLock(*client.instance, device, {}), KestriloResult::Failed);
+    client.platform.reply("LkCtrlCMDLock", {.cutAfter = 30}, 1);
+    QCOMPARE(SetValueLock(*client.instance, device, {}), KestriloResult::NoDeviceAnswer);
+
+    RequestLogout(*client.instance);
+    QCOMPARE(SetValueLock(*client.instance, device, {}), KestriloResult::Failed);
+    QCOMPARE(GetElectronicLockID(*client.instance, device).result, KestriloResult::Failed);
+    QCOMPARE(DomeControl(*client.instance, {device, u"ControlPTZ"_s, 5, u"TU"_s, u"0"_s}),
+             KestriloResult::Failed);
+    QCOMPARE(client.platform.received("LkCtrlCMDLock").size(), 2);
+    QVERIFY(client.platform.received("ControlPTZ").empty());
+}
+
+void ServicesTest::movementsNeedNoAnswer()
+{
+    Client client;
+    QCOMPARE(DomeControl(*client.instance, {client.channel, u"ControlPTZ"_s, 5, u"TU"_s, u"0"_s}),
+             KestriloResult::Ok);
+    QCOMPARE(DomeControl(*client.instance, {client.channel, u"SetPresetPTZ"_s, 5, {}, u"12"_s}),
+             KestriloResult::Ok);
+    QCOMPARE(DomeControl(*client.instance, {client.channel, u"GOTO_PRESET"_s, 5, {}, u"12"_s}),
+             KestriloResult::Failed);
+    QTRY_COMPARE(client.platform.received("SetPresetPTZ").size(), 1);
+    const QByteArray head =
+        "?CUID=operator&CSGIP=NULL&CSGPORT=0&PUID=4403000101000000000000000001&videoId=2&";
+    QVERIFY(client.platform.received("ControlPTZ")
+                .at(0)
+                .bytes.startsWith("GET /ControlPTZ" + head +
+                                  "ptzlevel=3&ptzId=2&speed=5&cmd=TU&param=0&guType=1&DomainID=d1 HTTP/1.0"));
+    QVERIFY(client.platform.received("SetPresetPTZ")
+                .at(0)
+                .bytes.startsWith("GET /SetPresetPTZ" + head +
+                                  "ptzId=2&presetIndex=12&guType=1&DomainID=d1 HTTP/1.0"));
+    client.platform.stop();
+    QCOMPARE(DomeControl(*client.instance, {client.channel, u"ControlPTZ"_s, 5, u"STOP"_s, u"0"_s}),
+             KestriloResult::Failed);
 }
 
 QTEST_GUILESS_MAIN(ServicesTest)

@@ -24,9 +24,6 @@ struct Client
         const demo::Device& device = platform.devices().at(0);
         camera.PUID = DeviceId(device.PUID);
         camera.GUID = DeviceId(device.channels.at(0).GUID);
-        platform.reply("RealVideoStartReq",
-                       {.document = "<MDUIP0>127.0.0.1</MDUIP0><MDUID0>m</MDUID0><MDUPORT0>" +
-                                    QByteArray::number(platform.port() + 2) + "</MDUPORT0>"});
     }
 
     DemoPlatform platform;

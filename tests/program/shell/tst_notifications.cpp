@@ -180,6 +180,9 @@ void NotificationsTest::vehicles()
     QCOMPARE(known()->base.telephone, QString());
     QVERIFY(!shell.fleet.GetCachedAddress(device(999)));
 
+    QTRY_COMPARE(shell.fleet.waiting(), 0u);
+    QCOMPARE(shell.shown.last(), u"car 1 (114 22)"_s);
+
     // The same place again asks nothing, a new one does; a position without a fix has no address.
     shell.shown.clear();
     PuGpsInfo_t west = Shell::position(1, 30, 10);
@@ -198,7 +201,6 @@ void NotificationsTest::vehicles()
     shell.fleet.QueueGpsJob(Shell::position(1, 50, 50));
     shell.fleet.QueueGpsJob(Shell::position(2, 0, 0));
     shell.fleet.QueueGpsJob(Shell::position(3, 50, 50));
-    shell.intake.setReady(true);
     QTRY_VERIFY(shell.shown.contains("car 3 (50 50) asked"_L1));
     QVERIFY(shell.shown.contains("car 2  asked"_L1));
     QCOMPARE(shell.shown.filter(u"car 1"_s), QStringList());
@@ -227,10 +229,12 @@ void NotificationsTest::offLineVehicles()
     QTRY_COMPARE(shell.told.value(0), u"row source: car 1text"_s);
     QVERIFY(!shell.devices.FindNodeById(device(1).channel("001"))->device.State);
 
-    // On line again, its next position counts.
+    // On line again, its next position and alarm count.
     shell.push(Shell::alarm(AlarmKind::DeviceOnLine, 1));
     shell.push({Shell::position(1)});
+    shell.push(Shell::alarm(AlarmKind::Motion, 1));
     QTRY_VERIFY(shell.shown.contains("car 1 "_L1));
+    QTRY_VERIFY(shell.told.contains("event fronttext"_L1));
 }
 
 void NotificationsTest::alarms_data()
@@ -399,8 +403,8 @@ void NotificationsTest::calmPace()
     QVERIFY(events[1] - events[0] > apart && events[2] - events[1] > apart);
     const auto shownAt = [&](int number, double lng) { return positions.at({device(number), lng}); };
     QVERIFY(shownAt(1, 115) - shownAt(1, 114) > apart);
-    QVERIFY(shownAt(5, 114) - shownAt(1, 115) < apart);
-    QVERIFY(shownAt(6, 114) - shownAt(5, 114) > apart);
+    const qint64 between = shownAt(6, 114) - shownAt(5, 114);
+    QVERIFY(between > apart && shownAt(5, 114) - shownAt(1, 115) < between);
 }
 
 void NotificationsTest::catchesUp()

@@ -17,7 +17,7 @@ int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
             break;
         const auto decoded = (frame.isSound() ? sound : pictures).decode(frame);
         if (decoded && frame.isPicture())
-            scaler.scale(*decoded, {}, {32, 24});
+            scaler.scale(*decoded, {0, 0, decoded->width, decoded->height}, {32, 24});
         bytes = bytes.sliced(VxFrameHeader::Size + frame.payload->size);
     }
     return 0;

@@ -1,7 +1,11 @@
+#include <csignal>
+#include <sys/resource.h>
+
 #include <QFile>
 #include <QFileInfo>
 #include <QTemporaryDir>
 
+#include "support/base/files.h"
 #include "support/player/media_file.h"
 #include "support/player/vxplay.h"
 #include "support/records/media_frame.h"
@@ -169,14 +173,24 @@ void RecordingTest::failuresAreTold()
     QVERIFY(!VxPlayStoplocalrecord(player));
     QVERIFY(!QFile::exists(path(u"empty.avi"_s)) && !QFile::exists(path(u"empty.avi.part"_s)));
 
-    QVERIFY(QFile::link(u"/dev/full"_s, path(u"full.avi.part"_s)));
+    // Neither a recording nor one in progress is overwritten.
+    for (const QString& name : {u"taken.avi"_s, u"busy.avi.part"_s})
+        QVERIFY(writeFile(path(name), "old"));
+    for (const QString& name : {u"taken.avi"_s, u"busy.avi"_s})
+        QVERIFY(!VxPlayStartlocalrecord(player, path(name), VxPlayFileType::Avi));
+
+    // The disk is full after 100 KB.
+    std::signal(SIGXFSZ, SIG_IGN);
+    const rlimit limit{100'000, RLIM_INFINITY};
+    setrlimit(RLIMIT_FSIZE, &limit);
     QStringList errors;
     QVERIFY(VxPlayStartlocalrecord(player, path(u"full.avi"_s), VxPlayFileType::Avi,
                                    [&](const QString& error) { errors << error; }));
     for (int i = 0; i < 1000; ++i)
         VxPlayInputNetFrame(player, i == 0 ? camera.nextPicture() : camera.sound('\x11'));
-    QTRY_COMPARE(errors, QStringList{u"No space left on device"_s});
+    QTRY_COMPARE(errors, QStringList{u"File too large"_s});
     QVERIFY(!VxPlayStoplocalrecord(player));
+    QCOMPARE(read(path(u"full.avi"_s)).pictures.size(), 1);
 }
 
 QTEST_GUILESS_MAIN(RecordingTest)
