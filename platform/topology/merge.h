@@ -9,16 +9,13 @@ class QUILLON_EXPORT CHugeLineMerge
 public:
     /// Takes the lines of the shape.
     void AddGeometry(const CGeometryGraph& graph);
-    /// Merges the lines added since the last call. Those merged before are still there as neighbours.
+    /// Merges the lines added since the last call, each with those merged before that it runs into.
     TopoResult getResult();
 
 private:
-    struct Line
-    {
-        CCoordSequence points;
-        bool merged = false;
-    };
-    std::vector<Line> lines;
+    std::vector<CCoordSequence> lines;
+    std::vector<char> merged; ///< of each line, whether a result has it already
+    bool isFinite = true;
 };
 
 /// The union of any number of polygons in one pass.

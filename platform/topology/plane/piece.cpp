@@ -1,0 +1,99 @@
+#include "platform/topology/plane/piece.h"
+
+#include <cmath>
+
+#include "platform/topology/plane/orientation.h"
+
+namespace {
+double largestOf(const PointD& a, const PointD& b)
+{
+    return std::max({std::abs(a.x), std::abs(a.y), std::abs(b.x), std::abs(b.y)});
+}
+
+double dot(const PointD& a, const PointD& b)
+{
+    return a.x * b.x + a.y * b.y;
+}
+
+/// Whether an end (on that side of the piece) lies on the piece, or as good as on it and not as good as at
+/// one of the piece's own ends.
+bool liesOn(const Piece& piece, const PointD& end, double side)
+{
+    const double reach = double(piece.margin) * piece.length;
+    if (std::abs(side) > reach)
+        return false;
+    const PointD way = piece.b - piece.a;
+    const double nearest = side == 0 ? 0 : reach;
+    return dot(end - piece.a, way) > nearest && dot(piece.b - end, way) > nearest;
+}
+
+/// Where a piece crosses another that has its ends on these sides.
+PointD crossing(const Piece& piece, double sideA, double sideB, const Piece& other)
+{
+    const Box box = piece.box(), otherBox = other.box();
+    const double part = sideA / (sideA - sideB);
+    const double x = piece.a.x + (piece.b.x - piece.a.x) * part,
+                 y = piece.a.y + (piece.b.y - piece.a.y) * part;
+    // Rounding must not carry it out of either piece's box. Adding 0 makes -0 the same number as 0.
+    return {std::clamp(x, std::max(box.minX, otherBox.minX), std::min(box.maxX, otherBox.maxX)) + 0.0,
+            std::clamp(y, std::max(box.minY, otherBox.minY), std::min(box.maxY, otherBox.maxY)) + 0.0};
+}
+} // namespace
+
+Piece::Piece(const PointD& from, const PointD& to, uint32_t source, double margin)
+    : a(from), b(to), source(source), forward(from.compareTo(to) <= 0)
+{
+    if (!forward)
+        std::swap(a, b);
+    const PointD way = b - a;
+    length = float(std::sqrt(dot(way, way)));
+    this->margin = float(std::max(margin, largestOf(a, b) * 0x1p-50));
+}
+
+Box Piece::box() const
+{
+    return Box(a, b);
+}
+
+Box Piece::reach() const
+{
+    Box reach(a, b);
+    reach.widen(margin);
+    return reach;
+}
+
+Contact Contact::of(const Piece& first, const Piece& second)
+{
+    Contact contact;
+    if (first.a == second.a && first.b == second.b)
+        return contact;
+    const auto isBeside = [](double sideA, double sideB, const Piece& piece) {
+        const double reach = double(piece.margin) * piece.length;
+        return (sideA > reach && sideB > reach) || (sideA < -reach && sideB < -reach);
+    };
+    const double secondA = orientation(first.a, first.b, second.a),
+                 secondB = orientation(first.a, first.b, second.b);
+    if (isBeside(secondA, secondB, first))
+        return contact;
+    const double firstA = orientation(second.a, second.b, first.a),
+                 firstB = orientation(second.a, second.b, first.b);
+    if (isBeside(firstA, firstB, second))
+        return contact;
+
+    contact.kinds = uint8_t((liesOn(first, second.a, secondA) ? FirstAtA : 0) |
+                            (liesOn(first, second.b, secondB) ? FirstAtB : 0) |
+                            (liesOn(second, first.a, firstA) ? SecondAtA : 0) |
+                            (liesOn(second, first.b, firstB) ? SecondAtB : 0));
+    const auto areAcross = [](double sideA, double sideB) {
+        return (sideA > 0 && sideB < 0) || (sideA < 0 && sideB > 0);
+    };
+    if (contact.kinds == 0 && areAcross(secondA, secondB) && areAcross(firstA, firstB)) {
+        contact.kinds = Crossing;
+        // The same place, whichever of the two comes first.
+        const int order = first.a.compareTo(second.a);
+        const bool alongFirst = order < 0 || (order == 0 && first.b.compareTo(second.b) < 0);
+        contact.place =
+            alongFirst ? crossing(first, firstA, firstB, second) : crossing(second, secondA, secondB, first);
+    }
+    return contact;
+}

@@ -1,0 +1,43 @@
+#pragma once
+
+#include "platform/topology/plane/box_tree.h"
+#include "platform/topology/plane/drawing.h"
+#include "platform/topology/relate_op.h"
+
+/// Finds the segments of one shape by place.
+class ShapeIndex
+{
+public:
+    /// The shape must outlive the index.
+    explicit ShapeIndex(const CGeometryGraph::Parts& shape);
+
+    /// How two shapes lie to each other as far as that shows without dividing the plane.
+    enum Position
+    {
+        Apart,
+        FirstAroundSecond,
+        SecondAroundFirst,
+        Mixed, ///< their edges do not touch, but each has something inside the other or only some of it
+        Touching,
+    };
+    static Position position(const ShapeIndex& first, const ShapeIndex& second);
+
+    /// The closest places of two shapes that do not touch; none when one is empty.
+    static std::optional<ClosestPoints> closest(const ShapeIndex& first, const ShapeIndex& second);
+
+private:
+    Drawing drawing;
+    std::vector<Piece> pieces;
+    BoxTree tree; ///< of the pieces
+
+    enum Share
+    {
+        None,
+        Some,
+        All
+    };
+
+    bool touches(const ShapeIndex& other) const;
+    /// How much of the other, which does not touch this shape, lies inside its polygons.
+    Share insidePolygons(const ShapeIndex& other) const;
+};

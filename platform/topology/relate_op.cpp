@@ -1,0 +1,160 @@
+#include "platform/topology/relate_op.h"
+
+#include <algorithm>
+
+#include "platform/topology/plane/arrangement.h"
+#include "platform/topology/plane/guarded.h"
+#include "platform/topology/plane/shape_index.h"
+
+namespace {
+/// Whether every place of the inner shape (0 or 1) belongs to the other.
+bool liesWithin(const Arrangement& plane, int inner)
+{
+    const int alone = 1 << inner;
+    for (uint32_t face = 0; face < plane.faceCount(); ++face) {
+        if (plane.shapesInFace(face) == alone)
+            return false;
+    }
+    for (uint32_t way = 0; way < plane.wayCount(); way += 2) {
+        if (plane.shapesOnWay(way) == alone)
+            return false;
+    }
+    for (uint32_t place = 0; place < plane.placeCount(); ++place) {
+        if (plane.shapesAtPlace(place) == alone)
+            return false;
+    }
+    return true;
+}
+
+/// Tells where the insides of two shapes meet. The inside of a line is all of it but its open ends.
+class Insides
+{
+public:
+    Insides(const Drawing& drawing, const Arrangement& plane) : drawing(drawing), plane(plane) {}
+
+    bool meet() const
+    {
+        for (uint32_t face = 0; face < plane.faceCount(); ++face) {
+            if (plane.shapesInFace(face) == 3)
+                return true;
+        }
+        for (uint32_t way = 0; way < plane.wayCount(); way += 2) {
+            if ((areasAround(way) | plane.linesOnWay(way)) == 3)
+                return true;
+        }
+        for (uint32_t place = 0; place < plane.placeCount(); ++place) {
+            if (plane.shapesAtPlace(place) == 3 && shapesAround(place) == 3)
+                return true;
+        }
+        return false;
+    }
+
+    /// Whether a line of one shape runs along the edge of the other's area from end to end: it lies within
+    /// the other then.
+    bool hasLineAlongEdge() const
+    {
+        enum : char
+        {
+            Unseen,
+            Along,
+            Leaving
+        };
+        std::vector<char> lines(drawing.sourceCount(), Unseen);
+        for (uint32_t way = 0; way < plane.wayCount(); way += 2) {
+            const int edges = plane.shapesInFace(plane.face(way)) ^ plane.shapesInFace(plane.face(way ^ 1));
+            for (const Arrangement::Use& use : plane.uses(way)) {
+                const Source& source = drawing.source(use.source);
+                const int other = 2 >> source.shape;
+                if (source.kind == Source::Line && lines[use.source] != Leaving)
+                    lines[use.source] = edges & other ? Along : Leaving;
+            }
+        }
+        return std::find(lines.begin(), lines.end(), Along) != lines.end();
+    }
+
+private:
+    const Drawing& drawing;
+    const Arrangement& plane;
+
+    int areasAround(uint32_t way) const
+    {
+        return plane.shapesInFace(plane.face(way)) & plane.shapesInFace(plane.face(way ^ 1));
+    }
+
+    int shapesAround(uint32_t place) const
+    {
+        int areas = plane.shapesInFace(plane.faceAround(place)), lines = 0;
+        std::vector<uint32_t> ends;
+        for (const uint32_t way : plane.leaving(place)) {
+            areas &= areasAround(way);
+            for (const Arrangement::Use& use : plane.uses(way)) {
+                if (plane.linesOnWay(way) & 1 << drawing.source(use.source).shape)
+                    ends.push_back(use.source);
+            }
+        }
+        // A line that passes through has two ends here.
+        std::sort(ends.begin(), ends.end());
+        for (auto end = ends.begin(); (end = std::adjacent_find(end, ends.end())) != ends.end(); ++end)
+            lines |= 1 << drawing.source(*end).shape;
+        return areas | lines | plane.pointsAtPlace(place);
+    }
+};
+
+std::optional<bool> relate(const CGeometryGraph::Parts& first, const CGeometryGraph::Parts& second,
+                           int relation)
+{
+    const ShapeIndex::Position position = ShapeIndex::position(first.getIndex(), second.getIndex());
+    switch (relation) {
+    case CRelateOp::Disjoint:
+        return position == ShapeIndex::Apart;
+    case CRelateOp::Intersects:
+        return position != ShapeIndex::Apart;
+    case CRelateOp::Touches:
+        if (position != ShapeIndex::Touching)
+            return false;
+        break;
+    case CRelateOp::Within:
+        if (position < ShapeIndex::Mixed)
+            return position == ShapeIndex::FirstAroundSecond || second.isEmpty();
+        break;
+    case CRelateOp::Contains:
+        if (position < ShapeIndex::Mixed)
+            return position == ShapeIndex::SecondAroundFirst || first.isEmpty();
+        break;
+    default:
+        return false;
+    }
+
+    Drawing drawing;
+    drawing.add(first, 0);
+    drawing.add(second, 1);
+    const std::optional<Arrangement> plane = Arrangement::make(drawing);
+    if (!plane)
+        return std::nullopt;
+    if (relation == CRelateOp::Touches) {
+        const Insides insides(drawing, *plane);
+        return !insides.meet() && !insides.hasLineAlongEdge();
+    }
+    return liesWithin(*plane, relation == CRelateOp::Within ? 1 : 0);
+}
+} // namespace
+
+std::optional<bool> CRelateOp::getResult(int relation) const
+{
+    const CGeometryGraph::Parts &a = first.getParts(), &b = second.getParts();
+    if (!a.isFinite || !b.isFinite)
+        return std::nullopt;
+    return guarded<std::optional<bool>>(std::nullopt, [&] { return relate(a, b, relation); });
+}
+
+std::optional<ClosestPoints> getGeomClosetPoints(const CGeometryGraph& first, const CGeometryGraph& second)
+{
+    const CGeometryGraph::Parts &a = first.getParts(), &b = second.getParts();
+    if (!a.isFinite || !b.isFinite)
+        return std::nullopt;
+    return guarded<std::optional<ClosestPoints>>(std::nullopt, [&]() -> std::optional<ClosestPoints> {
+        if (ShapeIndex::position(a.getIndex(), b.getIndex()) != ShapeIndex::Apart)
+            return std::nullopt;
+        return ShapeIndex::closest(a.getIndex(), b.getIndex());
+    });
+}
