@@ -17,6 +17,7 @@ public:
     /// Takes the page over. The first one is shown.
     void addPage(int number, CPage* page);
     void ShowPage(int number);
+    CPage* page(int number) const { return pages.at(number); }
     CPage* shownPage() const { return static_cast<CPage*>(currentWidget()); }
     void ClosePages();
 

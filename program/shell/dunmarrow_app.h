@@ -24,6 +24,15 @@ struct LoginRecord
     quint16 FtpPort = 21;
 };
 
+/// What a note in the corner of the screen is about.
+enum class NoteKind
+{
+    Notice,
+    Snapshot, ///< the text is the path of a picture, which is shown
+    Talk,
+    Alarm
+};
+
 /// The state and the services that the windows share: every window gets it. It has no window itself and lives
 /// on the GUI thread.
 class CDunmarrowApp : public QObject
@@ -63,12 +72,16 @@ public:
     /// Chooses a language by its index (as SysConfig::languageIndex); every window labels itself anew.
     void LoadLanguage(int languageIndex);
 
+    /// Shows a note in the corner of the screen.
+    void ShowNote(NoteKind kind, const QString& text) { emit note(kind, text); }
+
     /// Back to the login window, which tells the reason when it was not the operator's wish.
     void SwitchUser(const QString& reason = {}) { emit userSwitched(reason); }
     /// Ends the session and forgets everything that came with it; the windows empty themselves.
     void SignOut();
 
 signals:
+    void note(NoteKind kind, const QString& text);
     void userSwitched(const QString& reason);
     void signedOut();
 

@@ -77,9 +77,8 @@ std::optional<QByteArray> Base64Decode(QByteArrayView text)
     return *decoded;
 }
 
-void ShowHelpManual()
+bool ShowHelpManual()
 {
     const QString manual = Folders::data() + "/Manual.pdf"_L1;
-    if (QFileInfo::exists(manual))
-        openOnDesktop(manual);
+    return QFileInfo::exists(manual) && openOnDesktop(manual);
 }

@@ -1,0 +1,24 @@
+#include <QApplication>
+
+#include "program/controls/desktop.h"
+#include "program/controls/theme.h"
+#include "program/shell/crash_record.h"
+#include "program/shell/single_instance.h"
+#include "program/shell/window_sequence.h"
+
+int main(int argc, char* argv[])
+{
+    QApplication application(argc, argv);
+    InstallCrashRecord();
+    SingleInstance instance;
+    if (!instance.claim())
+        return 0;
+
+    Theme::apply();
+    provideDesktop();
+    CDunmarrowApp app;
+    WindowSequence windows(app);
+    QObject::connect(&windows, &WindowSequence::ended, &application, &QApplication::quit);
+    QObject::connect(&instance, &SingleInstance::startedAgain, &windows, &WindowSequence::raise);
+    return QApplication::exec();
+}

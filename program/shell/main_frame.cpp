@@ -1,0 +1,155 @@
+#include "program/shell/main_frame.h"
+
+#include <QCloseEvent>
+#include <QMenu>
+#include <QShortcut>
+#include <QVBoxLayout>
+#include <QWindow>
+
+#include "program/controls/png_button.h"
+#include "program/controls/texts.h"
+#include "program/pages.h"
+#include "program/shell/about.h"
+#include "program/shell/helpers.h"
+#include "support/base/seam.h"
+
+using namespace Qt::StringLiterals;
+
+CMainFrame::CMainFrame(CDunmarrowApp& app)
+    : app(app), toolBar(new CToolBarDlg), view(new CChildView), fullScreen(view)
+{
+    setWindowTitle(app.edition().title);
+    setWindowIcon(QIcon(Folders::data() + "/App.ico"_L1));
+    setFocusPolicy(Qt::StrongFocus); // otherwise the first button has the focus at the start
+    auto layout = new QVBoxLayout(this);
+    layout->setContentsMargins(0, 0, 0, 0);
+    layout->setSpacing(0);
+    layout->addWidget(toolBar);
+    layout->addWidget(view, 1);
+
+    connect(toolBar, &CToolBarDlg::pressed, this, &CMainFrame::onToolBar);
+    connect(view, &CChildView::toggleFullScreen, this, &CMainFrame::ToggleFullScreen);
+    connect(view, &CChildView::pageShown, this, [this](int number) {
+        toolBar->button(CToolBarDlg::LivePage)->SetSelected(number == CPage::Live);
+        toolBar->button(CToolBarDlg::Playback)->SetSelected(number != CPage::Live);
+    });
+    addPages(*view, app);
+    view->ShowPage(CPage::Live);
+    followEvents();
+
+    leaveFullScreen =
+        new QShortcut(Qt::Key_Escape, this, this, &CMainFrame::ToggleFullScreen, Qt::ApplicationShortcut);
+    leaveFullScreen->setEnabled(false);
+    new QShortcut(
+        Qt::Key_F1, this,
+        [] {
+            if (!ShowHelpManual())
+                showMessage(LoadText(1405), LoadText(1209), MessageKind::Notice);
+        },
+        Qt::ApplicationShortcut);
+}
+
+void CMainFrame::followEvents()
+{
+    connect(&app, &CDunmarrowApp::note, &info, &CDlgInfo::ShowMessage);
+    connect(&app.events, &EventDispatcher::notice, &info,
+            [this](const QString& text) { info.ShowMessage(NoteKind::Alarm, text); });
+
+    const auto tell = [this](quint32 text) { toolBar->SetTrouble(text ? LoadText(text) : QString()); };
+    connect(&app.events, &EventDispatcher::connectionLost, toolBar, [tell] { tell(1401); });
+    connect(&app.intake, &NotificationIntake::subscriptionFailed, toolBar, [tell] { tell(1406); });
+    connect(&app.intake, &NotificationIntake::subscribed, toolBar, [tell] { tell(0); });
+}
+
+void CMainFrame::leave()
+{
+    if (fullScreen.IsFullScreen())
+        ToggleFullScreen();
+    view->ClosePages();
+    app.log.AddOperationLog(LogType::Operation, LoadText(229), LoadText(235));
+    info.Close();
+    toolBar->SetTrouble({});
+    hide();
+}
+
+void CMainFrame::onToolBar(CToolBarDlg::Command command)
+{
+    switch (command) {
+    case CToolBarDlg::LivePage:
+        closeVideoOf(CPage::RecordPlayback);
+        view->ShowPage(CPage::Live);
+        break;
+    case CToolBarDlg::Playback:
+        closeVideoOf(CPage::Live);
+        showPlaybackMenu();
+        break;
+    case CToolBarDlg::About:
+        CAboutDlg(app.edition(), this).exec();
+        break;
+    case CToolBarDlg::Logout:
+        if (showMessage(LoadText(54), LoadText(25), MessageKind::Question))
+            app.SwitchUser();
+        break;
+    case CToolBarDlg::Settings:
+    case CToolBarDlg::LockControl:
+    case CToolBarDlg::FuelTheft:
+        showMessage(LoadText(1403), toolBar->button(command)->text(), MessageKind::Notice);
+        break;
+    }
+}
+
+void CMainFrame::closeVideoOf(CPage::Number number)
+{
+    CPage* page = view->page(number);
+    if (page->HasOpenVideo() &&
+        (!app.settings.AutoCloseVideo || showMessage(LoadText(678), LoadText(1209), MessageKind::Question)))
+        page->StopAllVideo();
+}
+
+void CMainFrame::showPlaybackMenu()
+{
+    QMenu menu;
+    for (const auto& [page, text] : {std::pair(CPage::RecordPlayback, 58), {CPage::PicturePlayback, 59}})
+        menu.addAction(LoadText(quint32(text)), this, [this, page = page] { view->ShowPage(page); });
+    const CPngButton* button = toolBar->button(CToolBarDlg::Playback);
+    menu.exec(button->mapToGlobal(QPoint(0, button->height())));
+}
+
+void CMainFrame::ToggleFullScreen()
+{
+    const bool full = !fullScreen.IsFullScreen();
+    view->shownPage()->SetFullView(full);
+    full ? fullScreen.Enter() : fullScreen.Leave();
+    leaveFullScreen->setEnabled(full);
+}
+
+bool CMainFrame::event(QEvent* event)
+{
+    if (event->type() == ReloadTextsMessage)
+        setWindowTitle(app.edition().title);
+    return QWidget::event(event);
+}
+
+void CMainFrame::showEvent(QShowEvent* event)
+{
+    const bool locks = app.settings.clientMode == ClientMode::Locks;
+    toolBar->button(CToolBarDlg::LockControl)->setVisible(locks);
+    toolBar->button(CToolBarDlg::FuelTheft)->setVisible(locks && app.login.userRight == 1);
+    setFocus();
+    QWidget::showEvent(event);
+}
+
+void CMainFrame::closeEvent(QCloseEvent* event)
+{
+    event->ignore();
+    if (showMessage(LoadText(26), LoadText(25), MessageKind::Question))
+        emit closed();
+}
+
+void CMainFrame::resizeEvent(QResizeEvent* event)
+{
+    // The smallest window has 1024 x 600 pixels together with its frame, whose size is known by now.
+    const QMargins frame = windowHandle() ? windowHandle()->frameMargins() : QMargins();
+    setMinimumSize(QSize(1024, 600).shrunkBy(frame));
+    QWidget::resizeEvent(event);
+}

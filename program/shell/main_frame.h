@@ -1,0 +1,45 @@
+#pragma once
+
+#include "program/controls/full_screen.h"
+#include "program/shell/child_view.h"
+#include "program/shell/dunmarrow_app.h"
+#include "program/shell/info_popup.h"
+#include "program/shell/tool_bar.h"
+
+class QShortcut;
+
+/// The main window: the tool bar, the page that it chooses, and the note in the corner of the screen.
+class CMainFrame : public QWidget
+{
+    Q_OBJECT
+
+public:
+    explicit CMainFrame(CDunmarrowApp& app);
+
+    /// Before the user signs out: ends what the pages do and hides the window.
+    void leave();
+
+signals:
+    /// The operator ends the program.
+    void closed();
+
+protected:
+    bool event(QEvent* event) override;
+    void showEvent(QShowEvent* event) override;
+    void closeEvent(QCloseEvent* event) override;
+    void resizeEvent(QResizeEvent* event) override;
+
+private:
+    void followEvents();
+    void onToolBar(CToolBarDlg::Command command);
+    void closeVideoOf(CPage::Number page);
+    void showPlaybackMenu();
+    void ToggleFullScreen();
+
+    CDunmarrowApp& app;
+    CToolBarDlg* toolBar;
+    CChildView* view;
+    CDlgInfo info;
+    CFullScreenHelper fullScreen;
+    QShortcut* leaveFullScreen;
+};

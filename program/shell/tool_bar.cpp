@@ -1,0 +1,61 @@
+#include "program/shell/tool_bar.h"
+
+#include <QHBoxLayout>
+#include <QLabel>
+
+#include "program/controls/png_button.h"
+#include "program/controls/skin.h"
+#include "program/controls/statics.h"
+#include "program/controls/texts.h"
+#include "support/base/files.h"
+
+using namespace Qt::StringLiterals;
+
+CToolBarDlg::CToolBarDlg() : CCuDialog(nullptr, Place::Page)
+{
+    SetBkColor(Theme::bar);
+    setFixedHeight(40);
+    auto layout = new QHBoxLayout(this);
+    layout->setContentsMargins(0, 0, 10, 0);
+    layout->setSpacing(0);
+
+    const std::pair<Command, QString> row[] = {{Logout, u"ToolBar_Logout.png"_s},
+                                               {LivePage, u"ToolBar_Preview.png"_s},
+                                               {Playback, u"ToolBar_PlayBack.png"_s},
+                                               {Settings, u"ToolBar_Param.png"_s},
+                                               {LockControl, u"ToolBar_LockVerify.png"_s},
+                                               {FuelTheft, u"ToolBar_AnalyseHotOil.png"_s},
+                                               {About, u"ToolBar_Help.png"_s}};
+    for (const auto& [command, image] : row) {
+        auto button = new CPngButton;
+        button->SetPngImage(image);
+        button->SetCaptionStyle({15, Theme::strongText, 38, Qt::AlignLeft | Qt::AlignVCenter});
+        connect(button, &CPngButton::clicked, this, [this, command = command] { emit pressed(command); });
+        layout->addWidget(button);
+        buttons[command] = button;
+    }
+    layout->addStretch();
+
+    auto note = new CColorStatic;
+    note->SetTextColor(Theme::warning);
+    trouble = note;
+    layout->addWidget(trouble);
+    layout->addSpacing(24);
+    auto logo = new QLabel;
+    logo->setPixmap(LoadSkinImage(Folders::data() + "/ToolBar_Logo.png"_L1));
+    layout->addWidget(logo);
+    ReloadTexts();
+}
+
+void CToolBarDlg::SetTrouble(const QString& text)
+{
+    trouble->setText(text);
+}
+
+void CToolBarDlg::ReloadTexts()
+{
+    for (const auto& [command, button] : buttons) {
+        constexpr int firstText = 47;
+        button->setText(LoadText(quint32(firstText + command - LivePage)));
+    }
+}

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "program/controls/cu_dialog.h"
+
+class CPngButton;
+class QLabel;
+
+/// The row of buttons across the top of the main window.
+class CToolBarDlg : public CCuDialog
+{
+    Q_OBJECT
+
+public:
+    enum Command : int
+    {
+        LivePage = 1008,
+        Playback = 1009,
+        Settings = 1010,
+        About = 1011,
+        Logout = 1012,
+        LockControl = 1013,
+        FuelTheft = 1014
+    };
+
+    CToolBarDlg();
+
+    CPngButton* button(Command command) const { return buttons.at(command); }
+    /// Tells what is wrong with the connection to the platform; empty when all is well.
+    void SetTrouble(const QString& text);
+
+    void ReloadTexts() override;
+
+signals:
+    void pressed(Command command);
+
+private:
+    std::map<Command, CPngButton*> buttons;
+    QLabel* trouble;
+};

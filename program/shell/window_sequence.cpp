@@ -1,0 +1,158 @@
+#include "program/shell/window_sequence.h"
+
+#include <QApplication>
+#include <QPointer>
+
+#include "program/controls/texts.h"
+#include "program/shell/helpers.h"
+#include "program/shell/program_version.h"
+#include "support/base/seam.h"
+#include "support/base/time.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+/// Questions and messages belong to the window that goes.
+void dismissDialogs()
+{
+    while (QWidget* menu = QApplication::activePopupWidget())
+        menu->close();
+    while (QWidget* dialog = QApplication::activeModalWidget())
+        dialog->hide();
+}
+
+/// Takes a window away that may be the one that is just telling us something.
+template <typename Window>
+void retire(std::unique_ptr<Window>& window)
+{
+    if (Window* old = window.release()) {
+        old->hide();
+        old->deleteLater();
+    }
+}
+
+void bringToFront(QWidget* window)
+{
+    window->show();
+    window->raise();
+    window->activateWindow();
+}
+} // namespace
+
+WindowSequence::WindowSequence(CDunmarrowApp& app) : app(app)
+{
+    QApplication::setQuitOnLastWindowClosed(false);
+    connect(&app, &CDunmarrowApp::userSwitched, this, &WindowSequence::SwitchUser);
+    connect(&app.events, &EventDispatcher::sessionEnded, this, &WindowSequence::SwitchUser);
+    connect(&app, &CDunmarrowApp::signedOut, this, [this] {
+        if (const auto then = std::exchange(afterSession, nullptr))
+            then();
+    });
+    connect(&app.initialQuery, &InitialQuery::serversKnown, this, [this] { splash->SetText(LoadText(22)); });
+    connect(&app.initialQuery, &InitialQuery::finished, this, &WindowSequence::showMain);
+    connect(&app.deviceTree, &DeviceTree::failed, this, [this](KestriloResult result) {
+        if (splash)
+            splash->SetTrouble(GetErrorText(quint32(result), this->app.edition().ErrorReport));
+    });
+    showLogin();
+}
+
+WindowSequence::~WindowSequence() = default;
+
+void WindowSequence::raise()
+{
+    if (login)
+        bringToFront(login.get());
+    else if (splash)
+        bringToFront(splash.get());
+    else if (frame && frame->isVisible()) {
+        frame->showMaximized();
+        bringToFront(frame.get());
+    }
+}
+
+void WindowSequence::showLogin(const QString& reason)
+{
+    login = std::make_unique<CLoginDlg>(app, reason);
+    connect(login.get(), &QDialog::accepted, this, &WindowSequence::showSplash);
+    connect(login.get(), &QDialog::rejected, this, &WindowSequence::ExitApplication);
+    bringToFront(login.get());
+}
+
+void WindowSequence::showSplash()
+{
+    retire(login);
+    splash = std::make_unique<CSplashDlg>(app.edition().title);
+    splash->SetText(LoadText(21));
+    connect(splash.get(), &CSplashDlg::left, this, [this] { SwitchUser({}); });
+    bringToFront(splash.get());
+    CheckServerVersion();
+}
+
+void WindowSequence::CheckServerVersion()
+{
+    versionQuery.start([&library = app.library] { return GetCMUVersionInfo(library); },
+                       [this](const Answer<QString>& offered) {
+                           if (!frame) {
+                               frame = std::make_unique<CMainFrame>(app);
+                               connect(frame.get(), &CMainFrame::closed, this,
+                                       &WindowSequence::ExitApplication);
+                           }
+                           if (!offersNewClient(offered))
+                               app.initialQuery.start();
+                       });
+}
+
+bool WindowSequence::offersNewClient(const Answer<QString>& offered)
+{
+    if (offered.result == KestriloResult::NoAnswer || offered.result == KestriloResult::Refused) {
+        const QString source = LoadText(229);
+        const QString text = LoadText(offered.result == KestriloResult::NoAnswer ? 232 : 233);
+        app.log.AddOperationLog(LogType::Operation, source, text);
+        emit app.events.alarmRow(PlatformTime::format(Clock::now()), source, text, {});
+        return false;
+    }
+    if (!IsNewerVersion(*offered, GetFileVersionText()))
+        return false;
+    const QPointer<CSplashDlg> asking(splash.get());
+    const bool update = showMessage(LoadText(27), LoadText(23), MessageKind::Question);
+    if (!asking)
+        return true; // left meanwhile
+    if (!update)
+        return false;
+    openOnDesktop(u"http://%1/cmu"_s.arg(app.login.server));
+    ExitApplication();
+    return true;
+}
+
+void WindowSequence::showMain()
+{
+    retire(splash);
+    frame->showMaximized();
+    bringToFront(frame.get());
+}
+
+void WindowSequence::SwitchUser(const QString& reason)
+{
+    leaveSession([this, reason] { showLogin(reason); });
+}
+
+void WindowSequence::ExitApplication()
+{
+    leaveSession([this] { emit ended(); });
+}
+
+void WindowSequence::leaveSession(std::function<void()> next)
+{
+    afterSession = std::move(next);
+    dismissDialogs();
+    versionQuery.cancel();
+    retire(login);
+    retire(splash);
+    if (frame) {
+        frame->leave();
+        if (QString error; !WriteSysConfig(app.settings, &error))
+            showMessage(LoadText(1407) + error, LoadText(1209), MessageKind::Notice);
+    }
+    app.SignOut();
+}

@@ -1,0 +1,292 @@
+#include <QComboBox>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QSignalSpy>
+
+#include "demo/demo_platform.h"
+#include "program/controls/png_button.h"
+#include "program/controls/texts.h"
+#include "program/shell/helpers.h"
+#include "program/shell/single_instance.h"
+#include "program/shell/window_sequence.h"
+#include "support/base/seam.h"
+#include "support/base/time.h"
+#include "tests/program/shell/home.h"
+#include "tests/testing/test.h"
+#include "tests/testing/visible.h"
+
+using namespace std::chrono_literals;
+using namespace Qt::StringLiterals;
+
+namespace {
+/// The program as an operator has it before them, with a platform to sign in to.
+struct Program
+{
+    explicit Program(const DemoOptions& options = {}) : platform(options)
+    {
+        RememberedUsers().remember(u"127.0.0.1"_s, platform.port(), u"operator"_s,
+                                   QLatin1String(DemoPlatform::Password));
+        app.emplace();
+        windows.emplace(*app);
+        QObject::connect(&*windows, &WindowSequence::ended, [this] { ended = true; });
+    }
+
+    void signIn() const
+    {
+        QTRY_VERIFY(visible<CLoginDlg>());
+        visible<CLoginDlg>()->findChild<QPushButton*>()->click();
+        QTRY_VERIFY_WITH_TIMEOUT(visible<CMainFrame>(), 20'000);
+    }
+
+    Home home;
+    DemoPlatform platform;
+    std::optional<CDunmarrowApp> app;
+    std::optional<WindowSequence> windows;
+    bool ended = false;
+};
+
+/// Answers the message boxes, and keeps what they said.
+class Answers
+{
+public:
+    explicit Answers(bool yes = true)
+    {
+        before = showMessage.provide([this, yes](const QString& text, const QString&, MessageKind) {
+            asked.append(text);
+            return yes;
+        });
+    }
+    ~Answers() { showMessage.provide(before); }
+
+    QStringList asked;
+
+private:
+    Seam<bool(const QString&, const QString&, MessageKind)>::Function before;
+};
+
+/// What the login window says at its foot.
+QString status()
+{
+    const auto login = visible<CLoginDlg>();
+    const auto labels = login ? login->findChildren<QLabel*>() : QList<QLabel*>();
+    return labels.isEmpty() || !labels.last()->isVisible() ? QString() : labels.last()->text();
+}
+
+/// Those of the pool come and go as they like.
+int threadCount()
+{
+    int count = 0;
+    for (const QString& thread : QDir(u"/proc/self/task"_s).entryList(QDir::Dirs | QDir::NoDotAndDotDot))
+        count += !readFile(u"/proc/self/task/%1/comm"_s.arg(thread)).value_or("pool").contains("pool");
+    return count;
+}
+} // namespace
+
+class WindowsTest : public Test
+{
+    Q_OBJECT
+
+private slots:
+    void initTestCase() { Theme::apply(); }
+
+    void tellsWhyALoginFailed_data();
+    void tellsWhyALoginFailed();
+    void asksForWhatIsMissing();
+    void takesASessionOver();
+    void comesBackAfterThePlatformWasGone();
+    void tellsWhyThePlatformEndedTheSession();
+    void leavesNothingOfTheEarlierUser();
+    void closesWhileTheServerHangs();
+    void raisesTheVisibleWindow();
+    void labelsEveryWindowInTheNewLanguage();
+    void leavesTheSplash();
+};
+
+void WindowsTest::tellsWhyALoginFailed_data()
+{
+    QTest::addColumn<QString>("user");
+    QTest::addColumn<QString>("password");
+    QTest::addColumn<LoginStatus>("verdict");
+    const QString password = QLatin1String(DemoPlatform::Password);
+    QTest::newRow("unknown user") << u"nobody"_s << password << LoginStatus::UnknownUser;
+    QTest::newRow("wrong password") << u"operator"_s << u"wrong"_s << LoginStatus::WrongPassword;
+    QTest::newRow("too many users") << u"crowded"_s << password << LoginStatus::UserLimit;
+    QTest::newRow("no answer") << u"operator"_s << password << LoginStatus::NoAnswer;
+    QTest::newRow("unreachable") << u"operator"_s << password << LoginStatus::NotConnected;
+}
+
+void WindowsTest::tellsWhyALoginFailed()
+{
+    QFETCH(QString, user);
+    QFETCH(QString, password);
+    QFETCH(LoginStatus, verdict);
+    Program program;
+    if (verdict == LoginStatus::NotConnected)
+        program.platform.stop();
+    if (verdict == LoginStatus::NoAnswer)
+        program.platform.reply("CU_Login", {.cutAfter = 0});
+    auto login = visible<CLoginDlg>();
+    auto button = login->findChild<QPushButton*>();
+    login->findChildren<QComboBox*>()[2]->setEditText(user);
+    login->findChildren<QLineEdit*>().last()->setText(password);
+    button->click();
+    QVERIFY(!button->isEnabled());
+    QTRY_VERIFY(button->isEnabled());
+    QString expected = GetErrorText(quint32(verdict), program.app->edition().LoginReport);
+    if (verdict == LoginStatus::UserLimit)
+        expected += u'0';
+    QCOMPARE(status(), expected);
+}
+
+void WindowsTest::asksForWhatIsMissing()
+{
+    const Program program;
+    auto login = visible<CLoginDlg>();
+    const auto fields = login->findChildren<QComboBox*>();
+    fields[1]->clearEditText();
+    fields[2]->clearEditText();
+    login->findChild<QPushButton*>()->click();
+    QCOMPARE(status(), LoadText(12));
+    fields[2]->setEditText(u"operator"_s);
+    login->findChild<QPushButton*>()->click();
+    QCOMPARE(status(), LoadText(15));
+    QVERIFY(program.platform.received("CU_Login").empty());
+}
+
+void WindowsTest::takesASessionOver()
+{
+    const Program program;
+    const auto other = InitilLibInstance();
+    QVERIFY(RequestLogin(*other, u"127.0.0.1"_s, program.platform.port(), u"operator"_s,
+                         QLatin1String(DemoPlatform::Password))
+                .signedIn);
+    auto button = visible<CLoginDlg>()->findChild<QPushButton*>();
+    {
+        const Answers answers(false);
+        button->click();
+        QTRY_COMPARE(answers.asked, QStringList(LoadText(18) + u"127.0.0.1"_s));
+        QTRY_VERIFY(button->isEnabled());
+        QTRY_COMPARE(program.platform.signedIn(), 1);
+    }
+    const Answers answers(true);
+    program.signIn();
+    QTRY_VERIFY(!IsLoggedIn(*other));
+}
+
+void WindowsTest::comesBackAfterThePlatformWasGone()
+{
+    Program program;
+    program.signIn();
+    const auto onLine = [&] { return program.app->devices.GetVideoRequests(true).size(); };
+    const size_t before = onLine();
+    QVERIFY(before > 0);
+    const auto says = [](quint32 text) {
+        const auto labels = visible<CToolBarDlg>()->findChildren<QLabel*>();
+        return std::ranges::any_of(labels, [&](QLabel* label) { return label->text() == LoadText(text); });
+    };
+
+    program.platform.stop();
+    QTRY_VERIFY(says(1401));
+    QCOMPARE(onLine(), size_t(0));
+    program.platform.start();
+    QTRY_COMPARE_WITH_TIMEOUT(onLine(), before, 10'000);
+    QTRY_VERIFY(!says(1401));
+    QVERIFY(program.app->intake.isReady());
+}
+
+void WindowsTest::tellsWhyThePlatformEndedTheSession()
+{
+    Program program;
+    program.signIn();
+    program.platform.endSessions(u"maintenance at noon"_s);
+    QTRY_COMPARE(status(), u"maintenance at noon"_s);
+    QVERIFY(!visible<CMainFrame>());
+    program.signIn();
+}
+
+void WindowsTest::leavesNothingOfTheEarlierUser()
+{
+    Program program({.vehicles = 30, .lively = true});
+    program.signIn();
+    int threads = 0;
+    for (int i = 0; i < 10; ++i) {
+        program.platform.pushPositions();
+        program.platform.raiseAlarm(i, AlarmKind::VehicleAlarm);
+        program.app->SwitchUser();
+        QTRY_VERIFY(visible<CLoginDlg>());
+        QVERIFY(program.app->deviceTree.nodes().empty());
+        QVERIFY(program.app->devices.GetVideoRequests().empty());
+        QCOMPARE(program.app->fleet.waiting(), size_t(0));
+        QCOMPARE(program.app->events.waiting(), size_t(0));
+        QTRY_COMPARE(program.platform.signedIn(), 0);
+        if (i == 1)
+            threads = threadCount();
+        program.signIn();
+    }
+    program.app->SwitchUser();
+    QTRY_VERIFY(visible<CLoginDlg>());
+    QTRY_VERIFY2(threadCount() <= threads, qPrintable(QString::number(threadCount())));
+}
+
+void WindowsTest::closesWhileTheServerHangs()
+{
+    const Answers answers;
+    Program program;
+    program.signIn();
+    program.platform.hang(true);
+    program.app->deviceTree.load();
+    QTest::qWait(50);
+    QElapsedTimer timer;
+    timer.start();
+    visible<CMainFrame>()->close();
+    QTRY_VERIFY(program.ended);
+    program.windows.reset();
+    program.app.reset();
+    QVERIFY2(timer.elapsed() < 2000, qPrintable(QString::number(timer.elapsed())));
+}
+
+void WindowsTest::raisesTheVisibleWindow()
+{
+    Program program;
+    SingleInstance first, second;
+    QVERIFY(first.claim());
+    QSignalSpy startedAgain(&first, &SingleInstance::startedAgain);
+    QVERIFY(!second.claim());
+    QTRY_VERIFY(!startedAgain.empty());
+    visible<CLoginDlg>()->showMinimized();
+    program.windows->raise();
+}
+
+void WindowsTest::labelsEveryWindowInTheNewLanguage()
+{
+    Program program;
+    program.signIn();
+    program.app->SwitchUser();
+    QTRY_VERIFY(visible<CLoginDlg>());
+    auto language = visible<CLoginDlg>()->findChild<QComboBox*>();
+    language->setCurrentIndex(1);
+    emit language->activated(1);
+    program.signIn();
+    static const QRegularExpression chinese(u"[\\x{4e00}-\\x{9fff}]"_s);
+    for (QWidget* widget : QApplication::allWidgets()) {
+        for (const char* property : {"text", "title", "windowTitle", "toolTip"})
+            QVERIFY2(!widget->property(property).toString().contains(chinese),
+                     qPrintable(widget->property(property).toString()));
+    }
+}
+
+void WindowsTest::leavesTheSplash()
+{
+    Program program;
+    program.platform.reply("DeviceListReq", {.code = 1});
+    visible<CLoginDlg>()->findChild<QPushButton*>()->click();
+    QTRY_VERIFY(visible<CSplashDlg>());
+    QTest::qWait(300);
+    QTest::keyClick(visible<CSplashDlg>(), Qt::Key_Escape);
+    QTRY_VERIFY(visible<CLoginDlg>());
+    program.platform.reply("DeviceListReq", {}, 0);
+    program.signIn();
+}
+
+QTEST_MAIN(WindowsTest)
+#include "tst_windows.moc"

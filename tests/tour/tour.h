@@ -1,0 +1,52 @@
+#pragma once
+
+#include <functional>
+#include <stdexcept>
+
+#include "demo/demo_platform.h"
+#include "program/shell/window_sequence.h"
+#include "tests/testing/visible.h"
+
+/// Drives the program as an operator would, with clicks and keys, and takes pictures on the way.
+class Tour
+{
+public:
+    Tour(CDunmarrowApp& app, QString folder) : app(app), folder(std::move(folder)) {}
+
+    CDunmarrowApp& app;
+    /// Where the program is signed in, to be told what happens there. Null when it runs elsewhere.
+    DemoPlatform* platform = nullptr;
+
+    /// Something did not happen.
+    struct Failure : std::runtime_error
+    {
+        using runtime_error::runtime_error;
+    };
+    /// Waits until something has happened; a Failure when it doesn't within 20 seconds.
+    static void waitFor(const char* what, const std::function<bool()>& happened);
+
+    /// The visible window, page or control of a class. Waits for it.
+    template <typename Widget>
+    Widget* find() const
+    {
+        waitFor(Widget::staticMetaObject.className(), [] { return visible<Widget>() != nullptr; });
+        return visible<Widget>();
+    }
+
+    /// Saves a picture of a widget as NAME.LANGUAGE.png.
+    void picture(const QString& name, QWidget* widget) const;
+    /// Opens a menu or a dialog that waits for its answer, takes its picture and closes it.
+    void pictureOfPopup(const QString& name, const std::function<void()>& open) const;
+
+private:
+    const QString folder;
+};
+
+/// A page, window, dialog or menu of the program.
+struct Stop
+{
+    const char* name;          ///< "./tour DIR NAME" visits this one alone
+    void (*visit)(Tour& tour); ///< starts at the main window and leaves it as it was
+};
+/// Everything that there is to see once the operator is signed in.
+extern const std::vector<Stop> stops;
