@@ -26,6 +26,7 @@ CAboutDlg::CAboutDlg(const EditionLanguageEntry& edition, QWidget* parent) : QDi
                              u"%1: %2"_s.arg(LoadText(46), GetBuildTime()),
                              u"%1 %2 %3"_s.arg(LoadText(44), year, edition.copyrightHolder)};
     auto words = new QVBoxLayout;
+    words->setSpacing(8);
     for (const QString& line : lines) {
         auto label = new QLabel(line);
         label->setTextInteractionFlags(Qt::TextSelectableByMouse);

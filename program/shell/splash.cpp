@@ -37,6 +37,7 @@ CSplashDlg::CSplashDlg(const QString& title)
     auto leave = new CPngButton(this);
     leave->SetPngImage(u"Login_Btn_Close.png"_s);
     leave->setToolTip(LoadText(38));
+    leave->setFocusPolicy(Qt::NoFocus); // Esc does the same
     leave->move(width() - leave->width() - 8, 8);
     connect(leave, &CPngButton::clicked, this, &CSplashDlg::left);
 

@@ -8,6 +8,7 @@
 
 #include <QLocale>
 #include <QPushButton>
+#include <QScreen>
 
 #include "program/controls/desktop.h"
 #include "support/base/seam.h"
@@ -29,9 +30,7 @@ void watchLog(QtMsgType type, const QMessageLogContext&, const QString& text)
 /// What the operator would have chosen and typed the last time.
 bool remember(quint16 port)
 {
-    constexpr int platformMap = 7;
     SysConfig settings = ReadSysConfig();
-    settings.SwitchMap = platformMap;
     settings.languageIndex = QLocale::system().language() == QLocale::Chinese ? 0 : 1;
     RememberedUsers users;
     users.ReadUserFile();
@@ -42,29 +41,33 @@ bool remember(quint16 port)
 CMainFrame* signIn(const Tour& tour)
 {
     tour.find<CLoginDlg>()->findChild<QPushButton*>()->click();
-    return tour.find<CMainFrame>();
+    CMainFrame* frame = tour.find<CMainFrame>();
+    frame->setGeometry(frame->screen()->geometry()); // there is no window manager to do it
+    return frame;
 }
 
 void takePictureOfFleet(const Tour& tour)
 {
-    int positions = 0;
-    QObject::connect(&tour.app.fleet, &FleetState::positionShown, [&positions] { ++positions; });
     CMainFrame* frame = signIn(tour);
-    tour.waitFor("the fleet", [&] { return !tour.app.deviceTree.nodes().empty() && positions >= 10; });
-    tour.picture(u"main-window"_s, frame);
+    tour.waitFor("the fleet", [&tour] { return !tour.app.deviceTree.nodes().empty(); });
+    const QString file = tour.picture(u"main-window"_s, frame);
+    std::printf("%s\n", qPrintable(file));
 }
 
 void visitEverything(Tour& tour, const QStringList& names)
 {
-    for (const EditionLanguageEntry& language : tour.app.languages()) {
-        const auto login = tour.find<CLoginDlg>();
-        tour.app.LoadLanguage(language.sequence - 1);
-        tour.picture(u"login"_s, login);
-        signIn(tour);
-        for (const Stop& stop : stops) {
+    const auto visit = [&](const std::vector<Stop>& list) {
+        for (const Stop& stop : list) {
             if (names.isEmpty() || names.contains(QLatin1String(stop.name)))
                 stop.visit(tour);
         }
+    };
+    for (const EditionLanguageEntry& language : tour.app.languages()) {
+        tour.find<CLoginDlg>();
+        tour.app.LoadLanguage(language.sequence - 1);
+        visit(loginStops);
+        signIn(tour);
+        visit(stops);
         tour.app.SwitchUser();
     }
 }
@@ -82,14 +85,14 @@ void guarded(const std::function<void()>& tour)
 
 int main(int argc, char* argv[])
 {
+    if (argc < 2)
+        return 2;
+    if (QByteArray(argv[1]) == "--remember")
+        return remember(QByteArray(argv[2]).toUShort()) ? 0 : 1;
+
     qInstallMessageHandler(watchLog);
     QApplication application(argc, argv);
     const QStringList arguments = QApplication::arguments();
-    if (arguments.size() < 2)
-        return 2;
-    if (arguments[1] == "--remember"_L1)
-        return remember(arguments.value(2).toUShort()) ? 0 : 1;
-
     const bool signsInOnly = arguments[1] == "--sign-in"_L1;
     std::optional<DemoPlatform> platform;
     if (!signsInOnly) {

@@ -1,9 +1,46 @@
+#include <QComboBox>
+#include <QPushButton>
+#include <QTest>
+
 #include "program/controls/png_button.h"
 #include "tests/tour/tour.h"
 
 using namespace Qt::StringLiterals;
 
 namespace {
+/// Signs in as a user whom the platform refuses.
+void pictureOfRefusal(Tour& tour, const QString& picture, const QString& user)
+{
+    auto login = tour.find<CLoginDlg>();
+    auto button = login->findChild<QPushButton*>();
+    auto userBox = login->findChildren<QComboBox*>().last();
+    const QString before = userBox->currentText();
+    userBox->setEditText(user);
+    button->click();
+    tour.waitFor("a verdict", [button] { return button->isEnabled(); });
+    tour.picture(picture, login);
+    userBox->setEditText(before);
+}
+
+void login(Tour& tour)
+{
+    tour.picture(u"login"_s, tour.find<CLoginDlg>());
+    pictureOfRefusal(tour, u"login-unknown-user"_s, u"nobody"_s);
+    pictureOfRefusal(tour, u"login-wrong-address"_s, u"elsewhere"_s);
+}
+
+void splash(Tour& tour)
+{
+    tour.platform->reply("DeviceListReq", {.code = 4});
+    tour.find<CLoginDlg>()->findChild<QPushButton*>()->click();
+    auto splash = tour.find<CSplashDlg>();
+    tour.waitFor("a refusal", [&tour] { return !tour.platform->received("DeviceListReq").empty(); });
+    tour.picture(u"splash"_s, splash);
+    QTest::keyClick(splash, Qt::Key_Escape);
+    tour.platform->reply("DeviceListReq", {}, 0);
+    tour.find<CLoginDlg>();
+}
+
 CPngButton* toolButton(const Tour& tour, CToolBarDlg::Command command)
 {
     return tour.find<CToolBarDlg>()->button(command);
@@ -38,6 +75,8 @@ void alarmNote(Tour& tour)
     note->Close();
 }
 } // namespace
+
+const std::vector<Stop> loginStops = {{"login", login}, {"splash", splash}};
 
 const std::vector<Stop> stops = {
     {"live-page", livePage},  {"playback", playback},    {"about", about},

@@ -13,13 +13,14 @@ void Tour::waitFor(const char* what, const std::function<bool()>& happened)
         throw Failure(std::string("waited in vain for ") + what);
 }
 
-void Tour::picture(const QString& name, QWidget* widget) const
+QString Tour::picture(const QString& name, QWidget* widget) const
 {
     QTest::qWait(200); // for what is still being drawn
     const QString language = app.settings.languageIndex == 0 ? u"zh"_s : u"en"_s;
     const QString path = QDir(folder).filePath(u"%1.%2.png"_s.arg(name, language));
     if (!widget->grab().save(path))
         throw Failure("cannot write " + path.toStdString());
+    return QFileInfo(path).absoluteFilePath();
 }
 
 void Tour::pictureOfPopup(const QString& name, const std::function<void()>& open) const

@@ -33,8 +33,8 @@ public:
         return visible<Widget>();
     }
 
-    /// Saves a picture of a widget as NAME.LANGUAGE.png.
-    void picture(const QString& name, QWidget* widget) const;
+    /// Saves a picture of a widget as NAME.LANGUAGE.png, and returns its path.
+    QString picture(const QString& name, QWidget* widget) const;
     /// Opens a menu or a dialog that waits for its answer, takes its picture and closes it.
     void pictureOfPopup(const QString& name, const std::function<void()>& open) const;
 
@@ -46,7 +46,9 @@ private:
 struct Stop
 {
     const char* name;          ///< "./tour DIR NAME" visits this one alone
-    void (*visit)(Tour& tour); ///< starts at the main window and leaves it as it was
+    void (*visit)(Tour& tour); ///< leaves everything as it was
 };
-/// Everything that there is to see once the operator is signed in.
+/// What there is to see at the login window.
+extern const std::vector<Stop> loginStops;
+/// What there is to see once the operator is signed in. Each begins at the main window.
 extern const std::vector<Stop> stops;
