@@ -4,6 +4,8 @@
 #include <QTimer>
 #include <QUuid>
 
+#include "demo/demo_platform.h"
+
 namespace demo {
 
 using namespace std::chrono_literals;
@@ -18,7 +20,7 @@ constexpr size_t mostUnacknowledged = 10000;
 QByteArray passwordProof(const Account& account, int seq)
 {
     return QMessageAuthenticationCode::hash(QByteArray(account.name) + ':' + QByteArray::number(seq),
-                                            account.password, QCryptographicHash::Sha256)
+                                            DemoPlatform::Password, QCryptographicHash::Sha256)
         .toHex();
 }
 
@@ -106,11 +108,11 @@ Answer Central::login(Session& session, const Values& values, int seq)
 {
     const Account* account = Queries::findAccount(values["User"]);
     if (!account)
-        return {.code = 1};
+        return Answer::refusal(1);
     if (values["Password"].toLatin1() != passwordProof(*account, seq))
-        return {.code = 2};
+        return Answer::refusal(2);
     if (account->verdict != 0)
-        return {.code = account->verdict, .content = XmlText().element("UserNum", signedIn()).text()};
+        return Answer::refusal(account->verdict, XmlText().element("UserNum", signedIn()));
 
     QTcpSocket* earlier = nullptr;
     QString elsewhere = u"NULL"_s;
@@ -127,13 +129,12 @@ Answer Central::login(Session& session, const Values& values, int seq)
     session.account = account;
     history.addLogin(values["User"], session.socket->peerAddress().toString(), true);
     session.id = QString::fromLatin1(QUuid::createUuid().toRfc4122().toHex());
-    return {.content = XmlText()
-                           .element("SessionID", session.id)
-                           .element("DomainID", queries.homeDomain())
-                           .element("AreaID", queries.homeArea())
-                           .element("CUIP", elsewhere)
-                           .element("FtpPort", 21)
-                           .text()};
+    return XmlText()
+        .element("SessionID", session.id)
+        .element("DomainID", queries.homeDomain())
+        .element("AreaID", queries.homeArea())
+        .element("CUIP", elsewhere)
+        .element("FtpPort", 21);
 }
 
 void Central::push(const QByteArray& command, const QByteArray& document, int kind)

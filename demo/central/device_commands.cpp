@@ -38,10 +38,9 @@ Answer DeviceCommands::answer(const QByteArray& command, int device, const Value
     if (command == "LkCtrlCMDLock" || command == "LkCtrlCMDUNLock")
         return setLocks(device, values["LockValue"], command == "LkCtrlCMDLock");
     if (command == "GetELockState") {
-        return {.content = XmlText()
-                               .element("GUID", fleet.devices()[size_t(device)].channel("400"))
-                               .raw(lockDetails(fleet, device, 0))
-                               .text()};
+        return XmlText()
+            .element("GUID", fleet.devices()[size_t(device)].channel("400"))
+            .raw(lockDetails(fleet, device, 0));
     }
     if (command == "GetELockSet" || command == "SearchELockID")
         return lockSet(device);
@@ -49,7 +48,7 @@ Answer DeviceCommands::answer(const QByteArray& command, int device, const Value
         lockSets[device] = {values.all("LockFlag"), values.all("LockId")};
         return {};
     }
-    return {.code = 1};
+    return Answer::refusal(1);
 }
 
 /// The device recorded by schedule from six to twenty-two o'clock, a file an hour, and an alarm at noon.
@@ -82,13 +81,13 @@ Answer DeviceCommands::recordings(const Values& values) const
                 break;
         }
     }
-    return {.content = files.text()};
+    return files;
 }
 
 Answer DeviceCommands::setLocks(int device, const QString& chosen, bool sealed)
 {
     if (!fleet.devices()[size_t(device)].hasLocks)
-        return {.code = 1};
+        return Answer::refusal(1);
     for (qsizetype i = 0; i < std::min<qsizetype>(chosen.size(), 12); ++i) {
         if (chosen[i] == u'1')
             fleet.state(device).sealed[size_t(i)] = sealed;
@@ -110,7 +109,7 @@ Answer DeviceCommands::lockSet(int device) const
             .element("LockId", ids.value(i))
             .close("videoId");
     }
-    return {.content = set.close("CH").text()};
+    return set.close("CH");
 }
 
 } // namespace demo

@@ -46,7 +46,7 @@ public:
     void add(const QByteArray& row) { rows += row; }
     Answer answer(const QByteArray& head = {}) const
     {
-        return {.content = XmlText().element("Num", count).text() + head + rows};
+        return XmlText().element("Num", count).raw(head).raw(rows);
     }
 
 private:

@@ -53,25 +53,38 @@ void Liveliness::watch(int vehicle)
     follow(parkedTooLong, traffic.standing(vehicle) > longestParking, parkedAlarm);
 }
 
-/// Something of every kind in turn, to any vehicle.
+/// Something of every kind in turn.
 void Liveliness::surprise()
 {
     const std::vector<int>& types = allAlarmTypes();
-    // 29 has no common factor with the number of types that matters: neighbours are of different kinds.
-    nextSurprise = (nextSurprise + 29) % types.size();
-    const int type = types[nextSurprise];
-    const int vehicle = random.bounded(fleet.vehicleCount());
-    if (type == 0 || type == 1) {
-        const bool isOnLine = fleet.state(vehicle).onLine;
-        return alarms.raise(vehicle, isOnLine ? 1 : 0, true, "000");
-    }
+    constexpr size_t step = 29; // a prime: every type has its turn, and neighbours are of different kinds
+    nextSurprise = (nextSurprise + step) % types.size();
+    int type = types[nextSurprise];
+    const int vehicle = vehicleFor(type);
+    if (type == 0 || type == 1)
+        return alarms.raise(vehicle, fleet.state(vehicle).onLine ? 1 : 0, true, "000");
     if (!fleet.state(vehicle).onLine || type == speedingAlarm || type == parkedAlarm)
         return;
-    const bool ofCamera = type < 300;
-    const QByteArray channel = ofCamera ? "001" : "000";
+
+    const bool ofChannel = type < 300;
+    if (ofChannel && type != 287) {
+        // Behind a gateway they have types of their own.
+        const bool isBehindGateway = fleet.domainOf(fleet.devices()[size_t(vehicle)]).type == 1;
+        type = type % 16 + (isBehindGateway ? 272 : 256);
+    }
+    const QByteArray channel = ofChannel ? "001" : "000";
     alarms.raise(vehicle, type, true, channel);
-    if (ofCamera)
+    if (ofChannel)
         QTimer::singleShot(20s, this, [=, this] { alarms.raise(vehicle, type, false, channel); });
+}
+
+int Liveliness::vehicleFor(int alarmType)
+{
+    const bool needsLocks = alarmType > 1648 && alarmType < 1792;
+    int vehicle = random.bounded(fleet.vehicleCount());
+    for (int i = 0; needsLocks && i < fleet.vehicleCount() && !fleet.devices()[size_t(vehicle)].hasLocks; ++i)
+        vehicle = (vehicle + 1) % fleet.vehicleCount();
+    return vehicle;
 }
 
 } // namespace demo

@@ -18,6 +18,7 @@ private:
     void drive();
     void watch(int vehicle);
     void surprise();
+    int vehicleFor(int alarmType);
 
     Fleet& fleet;
     Traffic& traffic;

@@ -88,7 +88,7 @@ Answer MapObjects::specialities(const Values& query, const std::vector<QByteArra
         if (fleet.areas()[i].id == areaId)
             answer.raw(shapes[i]);
     }
-    return {.content = answer.text()};
+    return answer;
 }
 
 Answer MapObjects::enclosures(const Values& query) const
@@ -119,7 +119,7 @@ Answer MapObjects::stations(const Values& query) const
             if (fleet.domains()[size_t(area.domain)].id == domainId)
                 answer.open("Area").element("AreaID", area.id).element("AreaName", area.name).close("Area");
         }
-        return {.content = answer.text()};
+        return answer;
     }
 
     const auto ownAreas =
@@ -151,7 +151,7 @@ Answer MapObjects::stations(const Values& query) const
             .element("MapLevel", 13)
             .close("fixedPointInfo");
     }
-    return {.content = answer.text()};
+    return answer;
 }
 
 Answer MapObjects::assignment(const Values& query) const
@@ -161,13 +161,13 @@ Answer MapObjects::assignment(const Values& query) const
     answer.element("AuthMode", mode);
     for (const QString& station : stations)
         answer.element("Identifier", station);
-    return {.content = answer.text()};
+    return answer;
 }
 
 Answer MapObjects::assign(const Values& document)
 {
     if (fleet.find(document["PUID"]) < 0)
-        return {.code = 1};
+        return Answer::refusal(1);
     assignments[document["PUID"]] = {document["AuthMode"], document.all("Identifier")};
     return {};
 }

@@ -12,16 +12,15 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-// One account for every verdict. All share one password.
-constexpr const char* password = "demo";
-constexpr Account accounts[] = {{"admin", password, 1, 0},     {"operator", password, 2, 0},
-                                {"guest", password, 3, 0},     {"locked", password, 2, 3},
-                                {"crowded", password, 2, 4},   {"expired", password, 2, 6},
-                                {"elsewhere", password, 2, 7}, {"unlicensed", password, 2, 1403}};
+// One for every verdict.
+constexpr Account accounts[] = {{"admin", 1, 0},     {"operator", 2, 0},     {"guest", 3, 0},
+                                {"locked", 2, 3},    {"crowded", 2, 4},      {"expired", 2, 6},
+                                {"elsewhere", 2, 7}, {"unlicensed", 2, 1403}};
 
 enum Right
 {
-    SetUp = 1,
+    SeeSettings = 1,
+    ChangeSettings = 2,
     Talk = 4,
     Alarms = 8,
     Playback = 16,
@@ -34,8 +33,8 @@ enum Right
 int rightsOf(const Account& account)
 {
     constexpr int guest = Alarms | Playback;
-    constexpr int anOperator = guest | Talk | Pictures | Record | Seal | Unseal | Sound;
-    return account.level == 3 ? guest : account.level == 2 ? anOperator : anOperator | SetUp;
+    constexpr int anOperator = guest | Talk | Pictures | Record | Seal | Unseal | Sound | SeeSettings;
+    return account.level == 3 ? guest : account.level == 2 ? anOperator : anOperator | ChangeSettings;
 }
 
 } // namespace
@@ -55,13 +54,9 @@ Answer Queries::answer(const QByteArray& command, const Request& request)
     static const auto nothing = [](Queries&, const Request&) { return Answer(); };
     static const std::unordered_map<QByteArray, Handler> handlers = {
         {"GetUserRight",
-         [](Queries&, const Request& r) {
-             return Answer{.content = XmlText().element("Lever", r.account->level).text()};
-         }},
+         [](Queries&, const Request& r) { return XmlText().element("Lever", r.account->level); }},
         {"QueryCMUVersion",
-         [](Queries&, const Request&) {
-             return Answer{.content = XmlText().element("Version", u"1.0.0"_s).text()};
-         }},
+         [](Queries&, const Request&) { return XmlText().element("Version", u"1.0.0"_s); }},
         {"QueryMduInfo",
          [](Queries& q, const Request& r) { return q.servers(r, u"流媒体服务器"_s, q.ports.signalling()); }},
         {"QueryMsuInfo",
@@ -73,22 +68,16 @@ Answer Queries::answer(const QByteArray& command, const Request& request)
         {"RealVideoStartReq", &Queries::mediaRoute},
         {"QueryCSGRoute",
          [](Queries& q, const Request& r) {
-             return Answer{
-                 .content = XmlText().element("CSGIP", r.server).element("CSGPORT", q.ports.session).text()};
+             return XmlText().element("CSGIP", r.server).element("CSGPORT", q.ports.session);
          }},
         {"VodServerQueryReq", &Queries::recordingServers},
         {"DomeCtrlQuery", nothing},
-        {"GetPURegCMUInfo",
-         [](Queries&, const Request& r) {
-             return Answer{.content = XmlText().element("CMUIP", r.server).text()};
-         }},
+        {"GetPURegCMUInfo", [](Queries&, const Request& r) { return XmlText().element("CMUIP", r.server); }},
         {"EnclosureListReq", [](Queries& q, const Request& r) { return q.mapObjects.enclosures(r.values); }},
         {"PreLineListReq", [](Queries& q, const Request& r) { return q.mapObjects.preLines(r.values); }},
         {"GETGasStationInfo", [](Queries& q, const Request& r) { return q.mapObjects.stations(r.values); }},
         {"QueryGasStationTime",
-         [](Queries&, const Request&) {
-             return Answer{.content = XmlText().element("ModifyTime", u"2026-02-11 09:20:00"_s).text()};
-         }},
+         [](Queries&, const Request&) { return XmlText().element("ModifyTime", u"2026-02-11 09:20:00"_s); }},
         {"GETPuMapGasStation",
          [](Queries& q, const Request& r) { return q.mapObjects.assignment(r.values); }},
         {"SETPuMapGasStation", [](Queries& q, const Request& r) { return q.mapObjects.assign(r.values); }},
@@ -99,31 +88,29 @@ Answer Queries::answer(const QByteArray& command, const Request& request)
         {"QueryAlarmEventLog", [](Queries& q, const Request& r) { return q.history.alarms(r.values); }},
     };
     const auto handler = handlers.find(command);
-    return handler == handlers.end() ? Answer{.code = 1} : handler->second(*this, request);
+    return handler == handlers.end() ? Answer::refusal(1) : handler->second(*this, request);
 }
 
 Answer Queries::servers(const Request& request, const QString& name, int port) const
 {
-    return {.content = XmlText()
-                           .open("Server")
-                           .element("ServerID", u"1"_s)
-                           .element("ServerName", name)
-                           .element("ServerIP", request.server)
-                           .element("ServerPort", port)
-                           .close("Server")
-                           .text()};
+    return XmlText()
+        .open("Server")
+        .element("ServerID", u"1"_s)
+        .element("ServerName", name)
+        .element("ServerIP", request.server)
+        .element("ServerPort", port)
+        .close("Server");
 }
 
 Answer Queries::mapServers(const Request& request) const
 {
-    return {.content = XmlText()
-                           .open("MapServer")
-                           .element("MapIP", request.server)
-                           .element("CMUIP", request.server)
-                           .element("MapPort", ports.map())
-                           .element("MapParam", u"112.9,25.1,113.6,25.6"_s)
-                           .close("MapServer")
-                           .text()};
+    return XmlText()
+        .open("MapServer")
+        .element("MapIP", request.server)
+        .element("CMUIP", request.server)
+        .element("MapPort", ports.map())
+        .element("MapParam", u"112.9,25.1,113.6,25.6"_s)
+        .close("MapServer");
 }
 
 Answer Queries::deviceList(const Request& request) const
@@ -140,13 +127,13 @@ Answer Queries::deviceList(const Request& request) const
         const auto area =
             std::find_if(areas.begin(), areas.end(), [&](const Area& a) { return a.id == areaId; });
         if (area == areas.end())
-            return {.code = 1};
+            return Answer::refusal(1);
         list.element("AreaName", area->name);
         for (int i = 0; i < int(fleet.devices().size()); ++i) {
             if (fleet.devices()[size_t(i)].area == area - areas.begin())
                 addDevice(list, i, *request.account);
         }
-        return {.content = list.text()};
+        return list;
     }
 
     const std::vector<Domain>& domains = fleet.domains();
@@ -154,7 +141,7 @@ Answer Queries::deviceList(const Request& request) const
                                            : std::find_if(domains.begin(), domains.end(),
                                                           [&](const Domain& d) { return d.id == domainId; });
     if (parent == domains.end())
-        return {.code = 1};
+        return Answer::refusal(1);
     if (domainId.isEmpty())
         addDomain(*parent);
     for (const Area& area : fleet.areas()) {
@@ -165,7 +152,7 @@ Answer Queries::deviceList(const Request& request) const
         for (size_t i = 1; i < domains.size(); ++i)
             addDomain(domains[i]);
     }
-    return {.content = list.text()};
+    return list;
 }
 
 void Queries::addDevice(XmlText& list, int index, const Account& account) const
@@ -201,28 +188,26 @@ Answer Queries::lastPositions(const Request& request) const
         if (device >= 0 && fleet.devices()[size_t(device)].isVehicle)
             list.raw(fleet.gpsInfo(device));
     }
-    return {.content = list.text()};
+    return list;
 }
 
 Answer Queries::remark(const Request& request) const
 {
     const int index = fleet.find(request.values["GUID"]);
     if (index < 0)
-        return {.code = 1};
+        return Answer::refusal(1);
     const Device& device = fleet.devices()[size_t(index)];
     if (!device.isVehicle)
-        return {.content = XmlText().element("Remark", QString()).text()};
-    return {.content = XmlText()
-                           .element("Remark", u"驾驶员:%1\r\n电话:%2\r\n车牌号:%3\r\n"_s.arg(
-                                                  device.driver, device.phone, device.name))
-                           .text()};
+        return XmlText().element("Remark", QString());
+    return XmlText().element(
+        "Remark", u"驾驶员:%1\r\n电话:%2\r\n车牌号:%3\r\n"_s.arg(device.driver, device.phone, device.name));
 }
 
 Answer Queries::mediaRoute(const Request& request) const
 {
     const int index = fleet.find(request.values["PUID"]);
     if (index < 0)
-        return {.code = 1};
+        return Answer::refusal(1);
     const bool isOwn = fleet.domainOf(fleet.devices()[size_t(index)]).type == 0;
     XmlText route;
     const auto add = [&](const QByteArray& number, bool exists) {
@@ -233,33 +218,32 @@ Answer Queries::mediaRoute(const Request& request) const
     add("0", isOwn);
     route.element("SubCMUIP", request.server).element("CMUPORT", ports.session);
     add("1", !isOwn);
-    return {.content = route.element("NeedEncrypt", 0).text()};
+    return route.element("NeedEncrypt", 0);
 }
 
 Answer Queries::recordingServers(const Request& request) const
 {
     if (fleet.find(request.values["PUID"]) < 0)
-        return {.code = 1};
-    return {.content = XmlText()
-                           .element("Num", 1)
-                           .open("VodServer")
-                           .element("VodDomainID", homeDomain())
-                           .element("VodServerName", u"存储服务器"_s)
-                           .element("VodServerIp", request.server)
-                           .element("VodServerID", u"1"_s)
-                           .element("VodServerPort", ports.storage())
-                           .close("VodServer")
-                           .text()};
+        return Answer::refusal(1);
+    return XmlText()
+        .element("Num", 1)
+        .open("VodServer")
+        .element("VodDomainID", homeDomain())
+        .element("VodServerName", u"存储服务器"_s)
+        .element("VodServerIp", request.server)
+        .element("VodServerID", u"1"_s)
+        .element("VodServerPort", ports.storage())
+        .close("VodServer");
 }
 
 Answer Queries::unlock(const Request& request)
 {
     if (request.account->level == 3)
-        return {.code = 4};
+        return Answer::refusal(4);
     for (const QString& PUID : request.values.all("PUID")) {
         const int device = fleet.find(PUID);
         if (device < 0)
-            return {.code = 1};
+            return Answer::refusal(1);
         fleet.state(device).sealed.fill(false);
     }
     return {};
@@ -268,7 +252,7 @@ Answer Queries::unlock(const Request& request)
 Answer Queries::users(const Request& request) const
 {
     if (request.account->level != 1)
-        return {.code = 4};
+        return Answer::refusal(4);
     const int before = request.values.number("Pos");
     const int end = std::min(int(std::size(accounts)), before + request.values.number("nMaxNum"));
     XmlText list;
@@ -282,7 +266,7 @@ Answer Queries::users(const Request& request) const
             .element("ActiveTerm", u"2030-12-31 23:59:59"_s)
             .close("CUUserInfo");
     }
-    return {.content = list.text()};
+    return list;
 }
 
 } // namespace demo

@@ -10,11 +10,10 @@ namespace demo {
 class History;
 class MapObjects;
 
-/// A user of the platform.
+/// A user of the platform; all have the same password.
 struct Account
 {
     const char* name;
-    const char* password;
     int level;   ///< 1 administrator, 2 operator, 3 guest
     int verdict; ///< what a login with the right password comes to
 };

@@ -35,7 +35,7 @@ QString personName(QRandomGenerator& random)
 } // namespace
 
 Fleet::Fleet(int vehicles, quint32 seed)
-    : vehicles(vehicles),
+    : vehicles(std::max(1, vehicles)),
       allDomains{{u"4499000000"_s, u"临溪市车联网平台"_s, 0},
                  {u"4499220000"_s, u"柳溪县监控中心"_s, 1},
                  {u"4498000000"_s, u"宁川市车联网平台"_s, 2}}
@@ -47,7 +47,7 @@ Fleet::Fleet(int vehicles, quint32 seed)
     allAreas.push_back({u"4498000001"_s, u"宁川跨市货运"_s, 2});
 
     allDevices.reserve(size_t(vehicles) + 1);
-    for (int i = 0; i < vehicles; ++i)
+    for (int i = 0; i < this->vehicles; ++i)
         addVehicle(i, seed);
     addDepot();
     states.resize(allDevices.size());

@@ -68,6 +68,7 @@ struct DeviceState
 class Fleet
 {
 public:
+    /// At least one vehicle.
     Fleet(int vehicles, quint32 seed);
 
     const std::vector<Domain>& domains() const { return allDomains; } ///< the platform's own first

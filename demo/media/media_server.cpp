@@ -50,7 +50,7 @@ MediaServer::MediaServer(const Fleet& fleet, const Central& central, Script& scr
     pace.setTimerType(Qt::PreciseTimer);
     connect(&pace, &QTimer::timeout, this, &MediaServer::sendDuePictures);
     auto* timer = new QTimer(this);
-    connect(timer, &QTimer::timeout, this, &MediaServer::endSilentStreams);
+    connect(timer, &QTimer::timeout, this, &MediaServer::lookAfterStreams);
     timer->start(1s);
 }
 
@@ -314,14 +314,17 @@ void MediaServer::sendFrame(Stream& stream, char type, const QByteArray& payload
 
 void MediaServer::endStreams()
 {
-    while (!streams.empty()) {
-        const auto& [id, stream] = *streams.begin();
-        stream.signalling->write(
-            "BYE sip:client SIP/2.0\r\nVia: SIP/2.0/TCP demo;branch=z9hG4bKdemo\r\nFrom: " + stream.to +
-            "\r\nTo: " + stream.from + "\r\nCall-ID: " + stream.callId +
-            "\r\nCSeq: 1 BYE\r\nContent-Length: 0\r\n\r\n");
-        remove(id);
-    }
+    while (!streams.empty())
+        end(streams.begin()->first);
+}
+
+void MediaServer::end(quint64 id)
+{
+    const Stream& stream = streams[id];
+    stream.signalling->write("BYE sip:client SIP/2.0\r\nVia: SIP/2.0/TCP demo;branch=z9hG4bKdemo\r\nFrom: " +
+                             stream.to + "\r\nTo: " + stream.from + "\r\nCall-ID: " + stream.callId +
+                             "\r\nCSeq: 1 BYE\r\nContent-Length: 0\r\n\r\n");
+    remove(id);
 }
 
 void MediaServer::cutStreams()
@@ -351,15 +354,19 @@ void MediaServer::closed(QTcpSocket* socket)
         remove(id);
 }
 
-void MediaServer::endSilentStreams()
+void MediaServer::lookAfterStreams()
 {
-    std::vector<quint64> ended;
+    std::vector<quint64> silent, offLine;
     for (const auto& [id, stream] : streams) {
         if (Clock::now() - stream.lastHeard > longestSilence)
-            ended.push_back(id);
+            silent.push_back(id);
+        else if (!fleet.state(fleet.find(stream.device->PUID)).onLine)
+            offLine.push_back(id);
     }
-    for (const quint64 id : ended)
+    for (const quint64 id : silent)
         remove(id);
+    for (const quint64 id : offLine)
+        end(id);
 }
 
 void MediaServer::remove(quint64 id)

@@ -68,7 +68,8 @@ private:
     void sendDuePictures();
     void sendPicture(Stream& stream);
     void sendFrame(Stream& stream, char type, const QByteArray& payload);
-    void endSilentStreams();
+    void lookAfterStreams();
+    void end(quint64 id); ///< and tells the client
     void remove(quint64 id);
 
     const Fleet& fleet;

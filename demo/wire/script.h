@@ -48,7 +48,6 @@ public:
     static void send(QAbstractSocket* socket, QByteArray answer, const DemoReply& reply);
 
     const std::vector<DemoRequest>& received() const { return requests; }
-    void forget() { requests.clear(); }
 
     bool hanging = false; ///< connections stay open, but nothing is answered or pushed
 
