@@ -152,6 +152,11 @@ quint16 DemoPlatform::port() const
     return thread->run([](Servers& platform) { return platform.listening ? platform.ports.session : 0; });
 }
 
+quint16 DemoPlatform::mapPort() const
+{
+    return thread->run([](Servers& platform) { return platform.ports.map(); });
+}
+
 const std::vector<Device>& DemoPlatform::devices() const
 {
     return thread->servers->fleet.devices();

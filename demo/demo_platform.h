@@ -32,8 +32,9 @@ public:
     explicit DemoPlatform(const DemoOptions& options = {});
     ~DemoPlatform();
 
-    /// Of the session; 0 when the ports asked for are taken.
+    /// Of the session; 0 when the ports asked for are taken. Device commands have the next one.
     quint16 port() const;
+    quint16 mapPort() const;
 
     /// Vehicles first, in the order that the functions below count them in.
     const std::vector<demo::Device>& devices() const;
@@ -42,8 +43,8 @@ public:
 
     /// What happens to the next requests of this name.
     void reply(const QByteArray& command, const DemoReply& reply, int times = INT_MAX);
-    /// Every request since the start, in order, of one name or of all. Acknowledgements of pushes are only
-    /// counted.
+    /// The requests that came in, in order, of one name or of all; of very many the latest 10,000 at least.
+    /// Acknowledgements of pushes are only counted.
     std::vector<DemoRequest> received(const QByteArray& command = {}) const;
     qint64 acknowledged() const;
     int signedIn() const;
@@ -55,11 +56,10 @@ public:
     /// Tells the present position of every vehicle that is on line, at most 1,000 in a push.
     void pushPositions();
     /// An alarm or change of state by its AlarmType, of the whole device or of a channel by its three
-    /// characters. 0 and 1, on line and off line,
-    /// also change the device tree.
+    /// characters. On line and off line (0, 1) also change the device tree.
     void raiseAlarm(int device, int alarmType, bool begins = true, const QByteArray& channel = "000");
     void pushUpgrade(int device, int result, int percent);
-    /// Any push with the content given; malformed content goes out as it is.
+    /// Any push with the content given, to every session; malformed content goes out as it is.
     void push(const QByteArray& command, const QByteArray& content);
     /// Bytes in the middle of every session.
     void sendRaw(const QByteArray& bytes);

@@ -42,7 +42,8 @@ struct Road
     double size(double ahead) const { return 330 / ahead; } ///< of a metre
 };
 
-void paintCar(QPainter& painter, QPointF below, double metre, const QColor& colour, bool isLorry, bool lamps)
+void paintCar(QPainter& painter, QPointF below, double metre, const QColor& colour, bool isLorry,
+              const QColor& lamps)
 {
     const double width = metre * (isLorry ? 2.5 : 1.9);
     const double height = metre * (isLorry ? 3.2 : 1.5);
@@ -56,7 +57,7 @@ void paintCar(QPainter& painter, QPointF below, double metre, const QColor& colo
     painter.setBrush(isLorry ? colour.darker(112) : QColor(46, 58, 70));
     painter.drawRect(
         QRectF(body.left() + width * 0.12, body.top() + height * 0.1, width * 0.76, height * 0.32));
-    painter.setBrush(lamps ? QColor(255, 60, 40) : QColor(170, 40, 34));
+    painter.setBrush(lamps);
     for (const double side : {0.04, 0.8})
         painter.drawRect(
             QRectF(body.left() + width * side, body.bottom() - height * 0.34, width * 0.16, height * 0.12));
@@ -122,13 +123,14 @@ void paintRoad(QPainter& painter, const Light& light, double moment)
         }
     }
 
+    const QColor rear = light.lamps ? QColor(255, 60, 40) : QColor(170, 40, 34);
     const double lorry = 34 + 8 * wave(moment, 1);
     const double car = 17 + 3 * wave(moment, 1, 0.4);
     const double oncoming = 150 - std::fmod(moment * 2, 1) * 146;
-    paintCar(painter, road.at(3.5, lorry), road.size(lorry), QColor(228, 230, 232), true, light.lamps);
-    paintCar(painter, road.at(0.2 * wave(moment, 2), car), road.size(car), QColor(176, 40, 36), false,
-             light.lamps);
-    paintCar(painter, road.at(-3.5, oncoming), road.size(oncoming), QColor(52, 88, 130), false, false);
+    paintCar(painter, road.at(3.5, lorry), road.size(lorry), QColor(228, 230, 232), true, rear);
+    paintCar(painter, road.at(0.2 * wave(moment, 2), car), road.size(car), QColor(176, 40, 36), false, rear);
+    paintCar(painter, road.at(-3.5, oncoming), road.size(oncoming), QColor(52, 88, 130), false,
+             QColor(255, 248, 214));
 
     QPainterPath bonnet;
     bonnet.moveTo(0, 336);
@@ -228,7 +230,8 @@ void paintSide(QPainter& painter, double moment)
                          QColor(120, 122, 120));
     }
     const double follower = 22 + 9 * wave(moment, 1);
-    paintCar(painter, road.at(-3.3, follower), road.size(follower), QColor(236, 236, 234), false, false);
+    paintCar(painter, road.at(-3.3, follower), road.size(follower), QColor(236, 236, 234), false,
+             QColor(250, 250, 244));
 
     fill(painter, QColor(226, 229, 231),
          {QPointF(330, 96), QPointF(640, -40), QPointF(640, 360), QPointF(330, 190)});

@@ -2,7 +2,6 @@
 
 #include <chrono>
 #include <climits>
-#include <functional>
 #include <map>
 #include <optional>
 #include <vector>
