@@ -541,17 +541,25 @@ void CAggRender::DrawImage(const RImage& image, int x, int y, Align_Type align)
     empty = false;
 }
 
-void CAggRender::DrawImage(const RImage& image, const QPointF& center)
+void CAggRender::DrawImage(const RImage& image, const QPointF& center, double zoom)
 {
-    if (image.IsNull())
+    if (image.IsNull() || zoom <= 0)
         return;
     const Align_Type align = mode == RenderMode::Overlay ? AlignTopLeft : AlignCenter;
-    if (RMatrix(matrix.sx, matrix.shy, matrix.shx, matrix.sy, 0, 0).is_identity()) {
-        DrawImage(image, int(center.x() + matrix.tx), int(center.y() + matrix.ty), align);
-    } else {
-        const QSize size = image.GetImage().size();
-        fillStretched(image, {center - anchorIn(size, align), size});
+    const RMatrix size(matrix.sx * zoom, matrix.shy, matrix.shx, matrix.sy * zoom, 0, 0);
+    if (size.is_identity()) {
+        const QPointF at = Transform(center);
+        constexpr double inexact = 1e-3; // in positions that were millimetres
+        return DrawImage(image, int(at.x() + inexact), int(at.y() + inexact), align);
     }
+    QRectF rect(center - zoom * QPointF(anchorIn(image.GetImage().size(), align)),
+                zoom * QSizeF(image.GetImage().size()));
+    if (matrix.shx == 0 && matrix.shy == 0 && matrix.determinant() != 0) {
+        const QPointF corner = Transform(rect.topLeft());
+        rect.translate((std::round(corner.x()) - corner.x()) / matrix.sx,
+                       (std::round(corner.y()) - corner.y()) / matrix.sy);
+    }
+    fillStretched(image, rect);
 }
 
 void CAggRender::DrawImage(const RImage& image, const QRectF& rect)

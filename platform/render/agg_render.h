@@ -78,7 +78,7 @@ public:
     void DrawPath(const RPen& pen, bool close) override;
 
     void DrawImage(const RImage& image, int x, int y, Align_Type align) override;
-    void DrawImage(const RImage& image, const QPointF& center) override;
+    void DrawImage(const RImage& image, const QPointF& center, double zoom) override;
     void DrawImage(const RImage& image, const QRectF& rect) override;
 
     void SetFont(const LogFont& newFont) override { font = newFont; }

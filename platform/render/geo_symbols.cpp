@@ -81,7 +81,7 @@ void CGeoRender::DrawShape(const CShape& shape)
                 return render->FillRect(pen.GetColor(), rect);
             }
         },
-        [&](const CShape::Picture& c) { render->DrawImage(c.image, at); },
+        [&](const CShape::Picture& c) { render->DrawImage(c.image, at, context.dpiX / 96.0); },
         [&](const CShape::Character& c) {
             render->SetFontName(c.faceName);
             render->SetFontSize(c.fontSize);

@@ -129,8 +129,8 @@ public:
     // Pictures
     /// Not taken through the matrix.
     virtual void DrawImage(const RImage& image, int x, int y, Align_Type align) = 0;
-    /// Centred on the point.
-    virtual void DrawImage(const RImage& image, const QPointF& center) = 0;
+    /// Centred on the point. Unless it is turned, it stays on whole pixels.
+    virtual void DrawImage(const RImage& image, const QPointF& center, double zoom = 1) = 0;
     /// Stretched into the rectangle; nothing in overlays.
     virtual void DrawImage(const RImage& image, const QRectF& rect) = 0;
 

@@ -126,8 +126,7 @@ QRectF boundsOf(const std::vector<CShape::Command>& commands)
         [&](const CShape::Segment& c) { arcTo(c); },
         [&](const CShape::Circle& c) { cover(c.radius, c.radius); },
         [&](const CShape::Picture& c) {
-            const RenderContex& context = CRenderManager::m_RenderContex;
-            cover(c.image.GetWidth() * 12.7 / context.dpiX, c.image.GetHeight() * 12.7 / context.dpiY);
+            cover(c.image.GetWidth() * 12.7 / 96, c.image.GetHeight() * 12.7 / 96);
         },
         [&](const CShape::Arrow& c) {
             covered << pen - QPointF(c.length, c.halfWidth) << pen - QPointF(c.length, -c.halfWidth) << pen;
@@ -161,7 +160,8 @@ void readPointType(ByteReader& reader, CGeoPointType& type, const CSymbolLib& li
                                        .rotation = readNumber(reader),
                                        .shape = library.GetShape(reader.read<uint32_t>())};
             if (shape.shape)
-                type.size = uint8_t(std::clamp(shape.shape->bounds.width() * 10, double(type.size), 255.0));
+                type.size = uint8_t(
+                    std::clamp(shape.shape->bounds.width() * shape.scale * 10, double(type.size), 255.0));
             part = std::move(shape);
             break;
         }

@@ -3,6 +3,7 @@
 #include <cstdio>
 #include <functional>
 #include <map>
+#include <optional>
 #include <span>
 
 #include <QDir>
@@ -36,6 +37,23 @@ public:
             if (!match.hasCaptured(3))
                 words << (match.hasCaptured(2) ? match.captured(2) : match.captured(1));
         }
+    }
+
+    /// The line as it is for one of several scales: "2|4|8" is a value for each. None for a value of "-".
+    std::optional<Words> forScale(size_t index, size_t count) const
+    {
+        Words chosen = *this;
+        for (QString& word : chosen.words) {
+            if (count == 1 || !word.contains(u'|'))
+                continue;
+            const QStringList values = word.split(u'|');
+            if (size_t(values.size()) != count)
+                fail(u"%1 has not %2 values"_s.arg(word).arg(count));
+            word = values[qsizetype(index)];
+            if (word == u"-")
+                return {};
+        }
+        return chosen;
     }
 
     [[noreturn]] void fail(const QString& text) const { throw Mistake{lineNumber, text}; }
@@ -94,6 +112,15 @@ public:
             value > double(std::numeric_limits<Integer>::max()))
             fail(u"%1 is out of range"_s.arg(value));
         return Integer(value);
+    }
+    /// Denominators with "|" between them.
+    std::vector<int32_t> scales()
+    {
+        words = word().split(u'|') + words;
+        std::vector<int32_t> denominators;
+        while (!atEnd())
+            denominators.push_back(integer<int32_t>());
+        return denominators;
     }
     float millimetres()
     {
@@ -479,37 +506,44 @@ std::map<QString, QByteArray> compile(const QString& description)
     header.write(uint32_t(1));
     header.write(QByteArray(textFieldSize, '\0'));
     std::map<QString, QByteArray> files;
-    QString symbols = u".sl"_s;
-    int32_t scale = 0;
-    const auto add = [&](const QString& file, const QByteArray& record) {
-        QByteArray& content = files[file];
-        if (content.isEmpty()) {
-            content = header.bytes();
-            if (file != u".sp")
-                content += QByteArray(reinterpret_cast<const char*>(&scale), sizeof scale);
+    std::vector<int32_t> scales{0};
+    const auto addStyles = [&](const Block& block, QByteArray (*record)(Block&)) {
+        for (size_t i = 0; i < scales.size(); ++i) {
+            const int32_t scale = scales[i];
+            QByteArray& content = files[scale ? u"_%1.sl"_s.arg(scale) : u".sl"_s];
+            if (content.isEmpty())
+                content = header.bytes() + QByteArray(reinterpret_cast<const char*>(&scale), sizeof scale);
+            Block chosen{block.head, {}};
+            for (const Words& part : block.parts) {
+                if (const auto words = part.forScale(i, scales.size()))
+                    chosen.parts.push_back(*words);
+            }
+            content += record(chosen);
         }
-        content += record;
     };
     for (Block& block : blocks) {
         switch (block.head.choice({u"scale", u"shape", u"point", u"line", u"fill", u"label"})) {
         case 0:
-            scale = block.head.integer<int32_t>();
-            symbols = scale ? u"_%1.sl"_s.arg(scale) : u".sl"_s;
+            scales = block.head.scales();
             break;
-        case 1:
-            add(u".sp"_s, shapeRecord(block));
+        case 1: {
+            QByteArray& content = files[u".sp"_s];
+            if (content.isEmpty())
+                content = header.bytes();
+            content += shapeRecord(block);
             break;
+        }
         case 2:
-            add(symbols, pointRecord(block));
+            addStyles(block, pointRecord);
             break;
         case 3:
-            add(symbols, lineRecord(block));
+            addStyles(block, lineRecord);
             break;
         case 4:
-            add(symbols, fillRecord(block));
+            addStyles(block, fillRecord);
             break;
         case 5:
-            add(symbols, labelRecord(block));
+            addStyles(block, labelRecord);
             break;
         }
     }
