@@ -1,0 +1,3 @@
+#pragma once
+
+#define HTTP_EXPORT __attribute__((visibility("default")))
