@@ -109,6 +109,9 @@ private:
                          int radius = 3);
     void iconButton(QPainter& painter, QRect box, State state, int size, const QString& glyphName) const;
     void toolButton(QPainter& painter, QRect box, State state, const QString& glyphName) const;
+    void mapButton(QPainter& painter, QRect box, State state, int size, const QString& glyphName) const;
+    void mapStrip(QPainter& painter) const;
+    void mapCursor(QPainter& painter, const QString& glyphName) const;
     static void layout(QPainter& painter, QRect box, State state, int columns, const QString& largeWindows);
     static void emblem(QPainter& painter, QRectF box);
     static void sign(QPainter& painter, int height);
@@ -197,6 +200,53 @@ void Skin::toolButton(QPainter& painter, QRect box, State state, const QString& 
     glyph(painter, {box.left(), box.top(), box.height(), box.height()}, glyphName, 22, colours[state]);
     if (state == Pressed)
         painter.fillRect(box.adjusted(0, box.height() - 3, 0, 0), QColor(Theme::accent));
+}
+
+void Skin::mapButton(QPainter& painter, QRect box, State state, int size, const QString& glyphName) const
+{
+    const QColor grounds[] = {Theme::ground, Theme::pane, Theme::well, Theme::ground};
+    painter.fillRect(box, grounds[state]);
+    if (glyphName == "-"_L1)
+        return;
+    if (box.width() > 2 * box.height())
+        box.setLeft(box.right() + 1 - box.height());
+    glyph(painter, box, glyphName, size,
+          state == Disabled  ? QColor(Theme::disabled)
+          : state == Pressed ? QColor(Theme::iconSelected)
+                             : QColor(Theme::text));
+}
+
+/// Four arrows, and the track of a slider between plus and minus.
+void Skin::mapStrip(QPainter& painter) const
+{
+    painter.setPen(Qt::NoPen);
+    painter.setBrush(translucent(Theme::ground, 0.94));
+    painter.drawEllipse(0, 0, 45, 45);
+    painter.drawRoundedRect(12, 53, 22, 155, 4, 4);
+    painter.fillRect(22, 77, 2, 106, QColor(Theme::disabled));
+    const QColor white(Theme::strongText);
+    glyph(painter, {15, 1, 16, 16}, u"chevron-up"_s, 16, white);
+    glyph(painter, {1, 15, 16, 16}, u"chevron-left"_s, 16, white);
+    glyph(painter, {15, 28, 16, 16}, u"chevron-down"_s, 16, white);
+    glyph(painter, {28, 15, 16, 16}, u"chevron-right"_s, 16, white);
+    glyph(painter, {16, 56, 14, 14}, u"plus"_s, 14, white);
+    glyph(painter, {16, 189, 14, 14}, u"minus"_s, 14, white);
+}
+
+/// Seen on any map: white with a dark edge.
+void Skin::mapCursor(QPainter& painter, const QString& glyphName) const
+{
+    const auto draw = [&](const QPainterPath& shape) {
+        painter.strokePath(shape, QPen(Qt::black, 2, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
+        painter.fillPath(shape, Qt::white);
+    };
+    QPainterPath cross;
+    for (const QRectF& arm :
+         {QRectF(15, 5, 1, 8), QRectF(15, 18, 1, 8), QRectF(5, 15, 8, 1), QRectF(18, 15, 8, 1)})
+        cross.addRect(arm);
+    draw(cross);
+    if (glyphName != "-"_L1)
+        draw(icons.glyph(glyphName, 13).translated(18, 18));
 }
 
 void Skin::layout(QPainter& painter, QRect box, State state, int columns, const QString& largeWindows)
@@ -343,7 +393,10 @@ void Skin::drawLine(const QStringList& words)
         });
     } else if (kind == "glyph"_L1 && words.size() > 5) {
         picture(words.sliced(5), size, [&](QPainter& painter) {
-            glyph(painter, {{}, size}, words[3], words[2].toInt(), colour(words[4]));
+            const QString ground = words[4].section(u':', 1);
+            if (!ground.isEmpty())
+                outlined(painter, {{}, size}, colour(ground), colour(ground));
+            glyph(painter, {{}, size}, words[3], words[2].toInt(), colour(words[4].section(u':', 0, 0)));
         });
     } else if (kind == "bar"_L1 && words.size() > 3) {
         picture(words.sliced(3), size, [&](QPainter& painter) {
@@ -354,6 +407,17 @@ void Skin::drawLine(const QStringList& words)
             const QPainterPath arrow = icons.glyph(words[1], 28).translated(2, 2);
             painter.strokePath(arrow, QPen(Qt::black, 2, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
             painter.fillPath(arrow, Qt::white);
+        });
+    } else if (kind == "map"_L1 && words.size() > 4) {
+        strip(words.sliced(4), size, [&](QPainter& painter, QRect box, State state) {
+            mapButton(painter, box, state, words[2].toInt(), words[3]);
+        });
+    } else if (kind == "mapcursor"_L1 && words.size() > 2) {
+        picture(words.sliced(2), {32, 32}, [&](QPainter& painter) { mapCursor(painter, words[1]); });
+    } else if (kind == "mapstrip"_L1 && words.size() == 3) {
+        picture({words[1]}, {45, 208}, [&](QPainter& painter) { mapStrip(painter); });
+        picture({words[2]}, {24, 14}, [&](QPainter& painter) {
+            outlined(painter, {4, 3, 16, 8}, QColor(Theme::strongText), QColor(Theme::strongText), 1);
         });
     } else if (kind == "emblem"_L1 && words.size() > 2) {
         const int height = words[1].toInt();

@@ -429,6 +429,10 @@ void describe(Symbols& symbols)
     symbols.add(9910118, u"锁报警 Lock alarm"_s,
                 [](QPainter& painter) { drawPastAlarm(painter, lockSign()); });
 
+    // For the legend
+    symbols.add(9920020, u"在线 On line"_s, [](QPainter& painter) {
+        drawPin(painter, {0, OnLine, EngineNotKnown, SealNotKnown}, 30);
+    });
     for (const Engine engine : {EngineOff, EngineOn}) {
         symbols.add(9920000 + engine, engine == EngineOn ? u"启动 Engine on"_s : u"熄火 Engine off"_s,
                     [&](QPainter& painter) {
@@ -438,7 +442,11 @@ void describe(Symbols& symbols)
     }
     for (const Seal seal : {SealClosed, SealOpen}) {
         symbols.add(9920010 + seal, seal == SealOpen ? u"锁开启 Lock open"_s : u"锁关闭 Lock closed"_s,
-                    [&](QPainter& painter) { drawSeal(painter, seal == SealOpen); });
+                    [&](QPainter& painter) {
+                        painter.scale(1.45, 1.45);
+                        painter.translate(seal == SealOpen ? -1.2 : 0, 1.4); // into the middle
+                        drawSeal(painter, seal == SealOpen);
+                    });
     }
 }
 

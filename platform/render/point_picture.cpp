@@ -4,7 +4,7 @@
 
 PointPicture::PointPicture(uint32_t pointType)
 {
-    const int reach = CRenderManager::m_RenderContex.dpiX; // more than symbols have
+    const int reach = CRenderManager::m_RenderContex.dpiX / 2; // symbols are an inch wide at most
     CGeoRender render;
     if (!render.CreateRender(2 * reach, 2 * reach))
         return;

@@ -2,12 +2,12 @@
 // compared with the pictures kept here. A picture that has changed is saved in the temporary folder; look at
 // it, and keep it if it is right.
 
-#include <QDir>
 #include <QFileInfo>
 #include <QPainter>
 
 #include "platform/render/geo_render.h"
 #include "platform/render/point_picture.h"
+#include "tests/testing/kept_picture.h"
 #include "tests/testing/test.h"
 
 using namespace Qt::StringLiterals;
@@ -60,26 +60,6 @@ public:
 private:
     int count = 0;
 };
-
-bool differ(QRgb a, QRgb b)
-{
-    const auto far = [](int x, int y) { return std::abs(x - y) > 24; };
-    return far(qRed(a), qRed(b)) || far(qGreen(a), qGreen(b)) || far(qBlue(a), qBlue(b));
-}
-
-void comparePicture(const QImage& picture, const QString& name)
-{
-    const QImage kept = QImage(name).convertToFormat(picture.format());
-    int differing = 0;
-    for (int y = 0; kept.size() == picture.size() && y < picture.height(); ++y)
-        for (int x = 0; x < picture.width(); ++x)
-            differing += differ(picture.pixel(x, y), kept.pixel(x, y));
-    if (kept.size() == picture.size() && differing <= picture.width() * picture.height() / 1000)
-        return;
-    const QString changed = QDir::temp().filePath(name);
-    picture.save(changed);
-    QFAIL(qPrintable(u"%1 pixels differ from %2; the new picture is %3"_s.arg(differing).arg(name, changed)));
-}
 
 } // namespace
 
