@@ -98,6 +98,8 @@ void CLoginDlg::layOut()
     password->setEchoMode(QLineEdit::Password);
     deleteServerLink = new QLabel;
     deleteUserLink = new QLabel;
+    for (QLabel* link : {deleteServerLink, deleteUserLink})
+        link->setTextInteractionFlags(Qt::LinksAccessibleByMouse | Qt::LinksAccessibleByKeyboard);
 
     auto form = new QGridLayout;
     form->setColumnMinimumWidth(0, 98);

@@ -16,7 +16,7 @@
 using namespace Qt::StringLiterals;
 
 CMainFrame::CMainFrame(CDunmarrowApp& app)
-    : app(app), toolBar(new CToolBarDlg), view(new CChildView), fullScreen(view)
+    : app(app), toolBar(new CToolBarDlg), trouble(new CColorStatic), view(new CChildView), fullScreen(view)
 {
     setWindowTitle(app.edition().title);
     setWindowIcon(QIcon(Folders::data() + "/App.ico"_L1));
@@ -25,7 +25,13 @@ CMainFrame::CMainFrame(CDunmarrowApp& app)
     layout->setContentsMargins(0, 0, 0, 0);
     layout->setSpacing(0);
     layout->addWidget(toolBar);
+    layout->addWidget(trouble);
     layout->addWidget(view, 1);
+    trouble->SetTextColor(Theme::warning);
+    trouble->SetBkColor(Theme::well);
+    trouble->setAlignment(Qt::AlignCenter);
+    trouble->setFixedHeight(24);
+    trouble->hide();
 
     connect(toolBar, &CToolBarDlg::pressed, this, &CMainFrame::onToolBar);
     connect(view, &CChildView::toggleFullScreen, this, &CMainFrame::ToggleFullScreen);
@@ -55,10 +61,15 @@ void CMainFrame::followEvents()
     connect(&app.events, &EventDispatcher::notice, &info,
             [this](const QString& text) { info.ShowMessage(NoteKind::Alarm, text); });
 
-    const auto tell = [this](quint32 text) { toolBar->SetTrouble(text ? LoadText(text) : QString()); };
-    connect(&app.events, &EventDispatcher::connectionLost, toolBar, [tell] { tell(1401); });
-    connect(&app.intake, &NotificationIntake::subscriptionFailed, toolBar, [tell] { tell(1406); });
-    connect(&app.intake, &NotificationIntake::subscribed, toolBar, [tell] { tell(0); });
+    connect(&app.events, &EventDispatcher::connectionLost, this, [this] { showTrouble(1401); });
+    connect(&app.intake, &NotificationIntake::subscriptionFailed, this, [this] { showTrouble(1406); });
+    connect(&app.intake, &NotificationIntake::subscribed, this, [this] { showTrouble(0); });
+}
+
+void CMainFrame::showTrouble(quint32 text)
+{
+    trouble->setText(LoadText(text));
+    trouble->setVisible(text != 0);
 }
 
 void CMainFrame::leave()
@@ -68,7 +79,7 @@ void CMainFrame::leave()
     view->ClosePages();
     app.log.AddOperationLog(LogType::Operation, LoadText(229), LoadText(235));
     info.Close();
-    toolBar->SetTrouble({});
+    showTrouble(0);
     hide();
 }
 

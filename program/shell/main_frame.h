@@ -1,6 +1,7 @@
 #pragma once
 
 #include "program/controls/full_screen.h"
+#include "program/controls/statics.h"
 #include "program/shell/child_view.h"
 #include "program/shell/dunmarrow_app.h"
 #include "program/shell/info_popup.h"
@@ -31,6 +32,8 @@ protected:
 
 private:
     void followEvents();
+    /// Tells below the tool bar what is wrong with the connection; 0 when all is well.
+    void showTrouble(quint32 text);
     void onToolBar(CToolBarDlg::Command command);
     void closeVideoOf(CPage::Number page);
     void showPlaybackMenu();
@@ -38,6 +41,7 @@ private:
 
     CDunmarrowApp& app;
     CToolBarDlg* toolBar;
+    CColorStatic* trouble;
     CChildView* view;
     CDlgInfo info;
     CFullScreenHelper fullScreen;

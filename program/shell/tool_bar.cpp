@@ -5,7 +5,6 @@
 
 #include "program/controls/png_button.h"
 #include "program/controls/skin.h"
-#include "program/controls/statics.h"
 #include "program/controls/texts.h"
 #include "support/base/files.h"
 
@@ -36,20 +35,10 @@ CToolBarDlg::CToolBarDlg() : CCuDialog(nullptr, Place::Page)
     }
     layout->addStretch();
 
-    auto note = new CColorStatic;
-    note->SetTextColor(Theme::warning);
-    trouble = note;
-    layout->addWidget(trouble);
-    layout->addSpacing(24);
     auto logo = new QLabel;
     logo->setPixmap(LoadSkinImage(Folders::data() + "/ToolBar_Logo.png"_L1));
     layout->addWidget(logo);
     ReloadTexts();
-}
-
-void CToolBarDlg::SetTrouble(const QString& text)
-{
-    trouble->setText(text);
 }
 
 void CToolBarDlg::ReloadTexts()

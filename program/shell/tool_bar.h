@@ -3,7 +3,6 @@
 #include "program/controls/cu_dialog.h"
 
 class CPngButton;
-class QLabel;
 
 /// The row of buttons across the top of the main window.
 class CToolBarDlg : public CCuDialog
@@ -25,8 +24,6 @@ public:
     CToolBarDlg();
 
     CPngButton* button(Command command) const { return buttons.at(command); }
-    /// Tells what is wrong with the connection to the platform; empty when all is well.
-    void SetTrouble(const QString& text);
 
     void ReloadTexts() override;
 
@@ -35,5 +32,4 @@ signals:
 
 private:
     std::map<Command, CPngButton*> buttons;
-    QLabel* trouble;
 };

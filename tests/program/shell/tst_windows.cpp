@@ -181,8 +181,9 @@ void WindowsTest::comesBackAfterThePlatformWasGone()
     const size_t before = onLine();
     QVERIFY(before > 0);
     const auto says = [](quint32 text) {
-        const auto labels = visible<CToolBarDlg>()->findChildren<QLabel*>();
-        return std::ranges::any_of(labels, [&](QLabel* label) { return label->text() == LoadText(text); });
+        const auto labels = visible<CMainFrame>()->findChildren<QLabel*>();
+        return std::ranges::any_of(
+            labels, [&](QLabel* label) { return label->isVisible() && label->text() == LoadText(text); });
     };
 
     program.platform.stop();
