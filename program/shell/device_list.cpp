@@ -2,57 +2,68 @@
 
 #include <mutex>
 
+void DeviceNodes::add(DEVICE_NODE node)
+{
+    if (const DeviceId& id = node.device.GUID; !id.isEmpty()) {
+        const int index = int(all.size());
+        byId.emplace(id, index); // the first of an id stays
+        byDevice[id.device()].push_back(index);
+    }
+    all.push_back(std::move(node));
+}
+
 int CManageList::AddNode(DEVICE_NODE node)
 {
     std::lock_guard lock(mutex);
-    const int position = first + int(nodes.size());
-    if (const DeviceId& id = node.device.GUID; !id.isEmpty()) {
-        byId.emplace(id, position); // the first of an id stays
-        byDevice[id.device()].push_back(position);
-    }
-    nodes.push_back(std::move(node));
-    return position;
+    nodes.add(std::move(node));
+    return first + int(nodes.all.size()) - 1;
+}
+
+int CManageList::Replace(DeviceNodes& next)
+{
+    std::lock_guard lock(mutex);
+    first += int(nodes.all.size());
+    std::swap(nodes, next);
+    return first;
 }
 
 void CManageList::RemoveAll()
 {
-    std::lock_guard lock(mutex);
-    first += int(nodes.size());
-    nodes.clear();
-    byId.clear();
-    byDevice.clear();
+    DeviceNodes none;
+    Replace(none);
 }
 
 std::optional<DEVICE_NODE> CManageList::GetNodeAt(int position) const
 {
     std::shared_lock lock(mutex);
-    if (position < first || position - first >= int(nodes.size()))
+    const int index = position - first;
+    if (index < 0 || index >= int(nodes.all.size()))
         return {};
-    return at(position);
+    return at(index);
 }
 
 std::optional<DEVICE_NODE> CManageList::FindNodeById(const DeviceId& id) const
 {
     std::shared_lock lock(mutex);
-    const auto found = byId.find(id);
-    if (found == byId.end())
+    const auto found = nodes.byId.find(id);
+    if (found == nodes.byId.end())
         return {};
     return at(found->second);
 }
 
-const std::vector<int>& CManageList::positionsOf(const DeviceId& id) const
+const std::vector<int>& CManageList::indexesOf(const DeviceId& id) const
 {
     static const std::vector<int> none;
-    const auto found = byDevice.find(id.device());
-    return found == byDevice.end() ? none : found->second;
+    const auto found = nodes.byDevice.find(id.device());
+    return found == nodes.byDevice.end() ? none : found->second;
 }
 
 std::optional<DEVICE_NODE> CManageList::GetDeviceNode(const DeviceId& id) const
 {
     std::shared_lock lock(mutex);
-    for (const int position : positionsOf(id)) {
-        if (at(position).kind == DeviceNodeKind::Device)
-            return at(position);
+    for (const int index : indexesOf(id)) {
+        if (at(index).kind == DeviceNodeKind::Device)
+            return at(index);
     }
     return {};
 }
@@ -61,8 +72,8 @@ std::vector<DEVICE_NODE> CManageList::GetDeviceNodes(const DeviceId& id) const
 {
     std::shared_lock lock(mutex);
     std::vector<DEVICE_NODE> found;
-    for (const int position : positionsOf(id))
-        found.push_back(at(position));
+    for (const int index : indexesOf(id))
+        found.push_back(at(index));
     return found;
 }
 
@@ -70,7 +81,7 @@ std::vector<VideoRequest> CManageList::GetVideoRequests(std::optional<bool> onLi
 {
     std::shared_lock lock(mutex);
     std::vector<VideoRequest> found;
-    for (const DEVICE_NODE& node : nodes) {
+    for (const DEVICE_NODE& node : nodes.all) {
         if (node.kind == DeviceNodeKind::Device && (!onLine || node.device.State == *onLine))
             found.push_back(node.device);
     }
@@ -80,8 +91,8 @@ std::vector<VideoRequest> CManageList::GetVideoRequests(std::optional<bool> onLi
 bool CManageList::HasLocks(const DeviceId& id) const
 {
     std::shared_lock lock(mutex);
-    for (const int position : positionsOf(id)) {
-        const VideoRequest& channel = at(position).device;
+    for (const int index : indexesOf(id)) {
+        const VideoRequest& channel = at(index).device;
         if (channel.GUType == ChannelType::Locks && channel.State &&
             (channel.may(DeviceRight::Seal) || channel.may(DeviceRight::Unseal)))
             return true;
@@ -92,17 +103,17 @@ bool CManageList::HasLocks(const DeviceId& id) const
 bool CManageList::SetDeviceState(const DeviceId& id, bool onLine)
 {
     std::lock_guard lock(mutex);
-    const std::vector<int>& positions = positionsOf(id);
-    for (const int position : positions)
-        at(position).device.State = onLine;
-    return !positions.empty();
+    const std::vector<int>& indexes = indexesOf(id);
+    for (const int index : indexes)
+        at(index).device.State = onLine;
+    return !indexes.empty();
 }
 
 std::vector<DEVICE_NODE> CManageList::TakeOnlineNodes()
 {
     std::lock_guard lock(mutex);
     std::vector<DEVICE_NODE> taken;
-    for (DEVICE_NODE& node : nodes) {
+    for (DEVICE_NODE& node : nodes.all) {
         if (!std::exchange(node.device.State, false))
             continue;
         taken.push_back(node);

@@ -8,13 +8,25 @@
 
 #include "support/records/device_node.h"
 
+/// Nodes and the ways to find them.
+struct DeviceNodes
+{
+    std::deque<DEVICE_NODE> all;
+    std::unordered_map<DeviceId, int> byId; ///< index in all
+    std::unordered_map<DeviceId, std::vector<int>> byDevice;
+
+    void add(DEVICE_NODE node);
+};
+
 /// Every domain, area, device and channel of the platform, as the device tree found them. Any thread may ask;
 /// answers are copies. Where an id is asked for, a channel's id names its device too.
 class CManageList
 {
 public:
-    /// Returns the node's position, by which trees name it: above 0, and never given again after RemoveAll.
+    /// Returns the node's position, by which trees name it: above 0, and never given again.
     int AddNode(DEVICE_NODE node);
+    /// Exchanges all nodes for these, at once. Their positions follow that of the first, which is returned.
+    int Replace(DeviceNodes& next);
     void RemoveAll();
 
     std::optional<DEVICE_NODE> GetNodeAt(int position) const;
@@ -35,13 +47,11 @@ public:
     std::vector<DEVICE_NODE> TakeOnlineNodes();
 
 private:
-    const std::vector<int>& positionsOf(const DeviceId& id) const;
-    const DEVICE_NODE& at(int position) const { return nodes[size_t(position - first)]; }
-    DEVICE_NODE& at(int position) { return nodes[size_t(position - first)]; }
+    const std::vector<int>& indexesOf(const DeviceId& id) const;
+    const DEVICE_NODE& at(int index) const { return nodes.all[size_t(index)]; }
+    DEVICE_NODE& at(int index) { return nodes.all[size_t(index)]; }
 
     mutable std::shared_mutex mutex;
-    std::deque<DEVICE_NODE> nodes;
+    DeviceNodes nodes;
     int first = 1; ///< position of the first node
-    std::unordered_map<DeviceId, int> byId;
-    std::unordered_map<DeviceId, std::vector<int>> byDevice;
 };

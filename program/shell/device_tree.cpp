@@ -29,6 +29,7 @@ void DeviceTree::load()
 {
     for (BackgroundRequest& request : requests)
         request.cancel();
+    building.cancel();
     entries.clear();
     visited.clear();
     branches = {Branch()};
@@ -40,6 +41,7 @@ void DeviceTree::clear()
 {
     for (BackgroundRequest& request : requests)
         request.cancel();
+    building.cancel();
     retry.stop();
     loading = false;
     entries.clear();
@@ -126,18 +128,29 @@ void DeviceTree::finish()
         retry.start(retryPause);
         return;
     }
-    loading = false;
-    devices.RemoveAll();
-    tree.clear();
-    std::vector<int> places(entries.size()); // of each entry in the tree
-    for (size_t i = 0; i < entries.size(); ++i) {
-        Entry& entry = entries[i];
-        const int position = devices.AddNode(std::move(entry.node));
-        if (!entry.shown)
-            continue;
-        places[i] = int(tree.size());
-        tree.push_back({position, entry.parent < 0 ? -1 : places[size_t(entry.parent)]});
-    }
-    entries = {};
-    emit loaded();
+    // For a large fleet this takes a while.
+    building.start(
+        [entries = std::exchange(entries, {})]() mutable {
+            DeviceNodes list;
+            std::vector<Node> nodes;
+            std::vector<int> places; // of each entry in the tree
+            for (Entry& entry : entries) {
+                places.push_back(int(nodes.size()));
+                if (entry.shown)
+                    nodes.push_back(
+                        {int(list.all.size()), entry.parent < 0 ? -1 : places[size_t(entry.parent)]});
+                list.add(std::move(entry.node));
+            }
+            return std::pair(std::move(list), std::move(nodes));
+        },
+        [this](std::pair<DeviceNodes, std::vector<Node>> built) {
+            auto& [list, nodes] = built;
+            const int first = devices.Replace(list);
+            for (Node& node : nodes)
+                node.position += first;
+            tree = std::move(nodes);
+            loading = false;
+            runInBackground([old = std::move(list)] {}); // and so does this
+            emit loaded();
+        });
 }

@@ -66,9 +66,10 @@ private:
     std::vector<Node> tree;
 
     bool loading = false;
-    std::vector<Entry> entries; ///< of the tree that is being loaded
+    std::deque<Entry> entries; ///< of the tree that is being loaded
     std::deque<Branch> branches;
     std::unordered_set<QString> visited;
     std::array<BackgroundRequest, 4> requests;
     QTimer retry;
+    BackgroundRequest building;
 };
