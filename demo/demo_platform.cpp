@@ -274,6 +274,16 @@ void DemoPlatform::sendRawMedia(const QByteArray& bytes)
     thread->run([&](Servers& platform) { platform.media.sendRaw(bytes); });
 }
 
+void DemoPlatform::stopMedia()
+{
+    thread->run([](Servers& platform) { platform.media.close(); });
+}
+
+void DemoPlatform::startMedia()
+{
+    thread->run([](Servers& platform) { platform.listening = platform.media.listen(); });
+}
+
 void DemoPlatform::stop()
 {
     thread->run([](Servers& platform) { platform.close(); });

@@ -77,6 +77,9 @@ public:
     void stallStreams(bool stalled);
     /// Bytes between the frames of every stream over TCP.
     void sendRawMedia(const QByteArray& bytes);
+    /// The media server closes every connection and refuses new ones, until startMedia().
+    void stopMedia();
+    void startMedia();
 
     // --- What happens to the platform ---
 

@@ -10,7 +10,7 @@ enum class KestriloResult : quint32
     UnreadableAnswer = 0x80008002,
     NoMediaRoute = 0x80008012,
     NotConnected = 0x80008013, ///< no connection for a device command
-    SendFailed = 0x80008015,   ///< the session has no connection at present
+    SendFailed = 0x80008015,   ///< the server cannot be reached at present
     UnknownAddress = 0x80008016,
     NoAnswer = 0x80008021, ///< in time, or the wait was cancelled
     NoDeviceAnswer = 0x80008023,

@@ -75,7 +75,7 @@ Answer<std::unique_ptr<MediaChannel>> MediaChannel::open(const MediaOrder& order
 {
     auto signalling = CTcpClient::connect(order.server, deadline, end);
     if (!signalling)
-        return end.isSet() ? KestriloResult::NoAnswer : KestriloResult::NotConnected;
+        return end.isSet() ? KestriloResult::NoAnswer : KestriloResult::SendFailed;
     std::unique_ptr<MediaChannel> channel(new MediaChannel(order, std::move(*signalling)));
     if (const KestriloResult result = channel->invite(order, deadline, end); result != KestriloResult::Ok)
         return result;
@@ -120,7 +120,7 @@ KestriloResult MediaChannel::invite(const MediaOrder& order, milliseconds deadli
     auto connection = transport == MediaTransport::Tcp ? CTcpClient::connect(server, deadline, end)
                                                        : CTcpClient::openUdp(server);
     if (!connection)
-        return KestriloResult::NotConnected;
+        return KestriloResult::SendFailed;
     media = std::move(*connection);
     greet();
     return KestriloResult::Ok;

@@ -59,7 +59,11 @@ KestriloResult VideoInstance::restart()
             return KestriloResult::NoAnswer;
     }
     const Answer<MediaRoute> route = queryRoute(instance, request, &calls);
-    return route ? start(*route) : route.result;
+    if (!route && route->isEmpty())
+        return route.result;
+    // One of its servers may be unknown without being needed.
+    const KestriloResult result = start(*route);
+    return route || result == KestriloResult::Ok ? result : route.result;
 }
 
 void VideoInstance::cancel()

@@ -61,6 +61,8 @@ public:
     bool isFullView() const { return fullView; }
 
     void ResetContent() override { StopAllVideo(); }
+    /// Hidden, the grid ends its videos: when the live page goes, or shows something else in its place.
+    void OnShowPage(bool shown) override;
 
 signals:
     /// A window shows another channel than before, or none.
@@ -75,15 +77,15 @@ signals:
 
 protected:
     void resizeEvent(QResizeEvent* event) override;
-    void hideEvent(QHideEvent* event) override;
     void paintEvent(QPaintEvent* event) override;
 
 private:
+    void addWindow(int index);
     void showPage(int page);
     void layOut();
-    std::vector<int> windowsOfPage() const;
+    void select(int index);
     void openNext();
-    void rebind();
+    void followDevices();
     void markAlarm(const DeviceId& channel, bool alarm);
     void blink();
 
@@ -91,8 +93,8 @@ private:
     std::array<CDlgPreview*, Windows> windows{};
     int count = 4;
     int variant = 0;
-    int selected = 0;
     int currentPage = 0;
+    int selected = 0;
     bool oneWindow = false;
     bool fullView = false;
     bool soundSwitch = false;
@@ -102,5 +104,5 @@ private:
 
     QTimer opening; ///< while channels wait to be opened
     std::vector<VideoRequest> toOpen;
-    int nextWindow = 0;
+    size_t opened = 0;
 };

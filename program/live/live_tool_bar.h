@@ -1,12 +1,16 @@
 #pragma once
 
+#include <array>
+
 #include "program/live/live_grid.h"
-#include "program/live/split_chooser.h"
 
 class CPngButton;
+class CSplitDlg;
+class QHBoxLayout;
 class QSlider;
 
-/// The bar below the live windows.
+/// The bar below the live windows. Some of its commands also concern other windows that the live page shows
+/// in their place; it tells of them.
 class CToolbarPreview : public CCuDialog
 {
     Q_OBJECT
@@ -14,17 +18,48 @@ class CToolbarPreview : public CCuDialog
 public:
     CToolbarPreview(CDunmarrowApp& app, CMngPreview& grid);
 
-    /// Which buttons the page needs: those of live windows, and those of any kind of windows.
+    /// Which buttons the page needs: those of live video, and those of any kind of windows.
     void ShowButtons(bool live, bool windows);
 
     void ReloadTexts() override;
 
 signals:
-    /// To be passed to the windows that the page shows.
+    /// An arrangement of windows, as CalcSplitLayout has them, for the kind of windows that is shown.
     void splitChosen(int count, int variant);
     /// The settings ShowCaption or RealSize are new; the live windows know already.
     void settingsChanged();
     void toggleFullScreen();
-    /// The pane below the windows is to be shown or reduced to its tabs.
+    /// The pane below the windows is to be shown, or reduced to its tabs.
     void expandBottom(bool expanded);
+
+private:
+    enum Button
+    {
+        Split,
+        Buffer,
+        Titles,
+        ActualSize,
+        PreviousPage,
+        FollowingPage,
+        FullScreen,
+        ScreenPtz,
+        Sound,
+        Collapse,
+        Buttons
+    };
+    void addSeparator(QHBoxLayout* layout);
+    void toggleTitles();
+    void toggleActualSize();
+    void toggleSound();
+    void toggleBottom();
+    void showBufferMenu();
+    void updateButtons();
+
+    CDunmarrowApp& app;
+    CMngPreview& grid;
+    std::array<CPngButton*, Buttons> buttons{};
+    QSlider* volume;
+    CSplitDlg* splitChooser;
+    bool isLive = true;
+    bool hasWindows = true;
 };

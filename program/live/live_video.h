@@ -38,38 +38,50 @@ public:
     /// A device off line is not asked for its video until it is on line again.
     void setOnLine(bool onLine);
 
-    /// Records into new files in this folder, each of at most 30 minutes. False when none can be made.
-    bool startRecord(const QString& folder, VxPlayFileType type);
+    /// Records into new files below this folder, each of at most 30 minutes. False when none can be made. A
+    /// failure later on ends the recording and is told once, even when the video has ended meanwhile.
+    bool startRecord(const QString& folder, VxPlayFileType type, std::function<void()> failed);
     void stopRecord();
-    bool isRecording() const { return recording; }
+    /// Until the last file is complete.
+    bool isRecording() const { return recording != Recording::Off; }
 
 signals:
     void stateChanged();
     /// The first frame has come.
     void began();
     void recordingChanged();
-    /// A recording ended by itself or is not complete.
-    void recordingFailed();
 
 private:
     void onStatus();
+    void onData();
     void look();
     void enter(State next);
     void nextFile();
+    void finishRecord();
+    void tellRecordFailure();
 
     const VideoRequest channel;
     const std::shared_ptr<CVideoInstance> stream;
     const VxPlayHandle handle;
     VxPlayWnd* const window;
 
+    std::atomic<bool> awaitsData = true; ///< the next frame is worth telling
+    bool hasBegun = false;
+
     State current = State::Opening;
     KestriloResult reason = KestriloResult::Ok;
     bool isOnLine = true;
     QTimer looking;
 
-    bool recording = false;
+    enum class Recording
+    {
+        Off,
+        On,
+        Ending
+    } recording = Recording::Off;
     QString recordFolder;
     VxPlayFileType recordType = VxPlayFileType::H264;
+    std::function<void()> recordFailed; ///< until it was told
     QTimer fileFull;
     BackgroundRequest changingFile;
 };

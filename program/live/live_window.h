@@ -1,5 +1,8 @@
 #pragma once
 
+#include <array>
+#include <optional>
+
 #include "program/controls/cu_dialog.h"
 #include "program/live/live_video.h"
 #include "program/live/video_view.h"
@@ -15,7 +18,6 @@ class CDlgPreview : public CCuDialog
 
 public:
     explicit CDlgPreview(CDunmarrowApp& app);
-    ~CDlgPreview() override;
 
     // --- The channel ---
 
@@ -28,40 +30,40 @@ public:
     /// The same channel as the device list knows it now.
     void SetVideoRequest(const VideoRequest& channel);
     /// Null when nothing is shown.
-    VxPlayHandle player() const { return video ? video->player() : nullptr; }
     const LiveVideo* liveVideo() const { return video.get(); }
 
     // --- What the operator does ---
 
-    void SetSound(bool on);
-    /// Pictures are shown later, so that they move evenly: 0 at once, 1 to 6 after 0.3 to 5 seconds.
-    void SetCushion(int choice);
-    int cushion() const { return cushionChoice; }
     void TogglePlayMode();
     void ToggleRecord();
     void Snapshot();
+    /// Pictures are shown later, so that they move evenly: 0 at once, 1 to 6 after 0.3 to 5 seconds.
+    static constexpr int Cushions = 7;
+    void SetCushion(int choice);
+    int cushion() const { return cushionChoice; }
 
     // --- What the grid tells ---
 
-    /// Its number, which an empty window shows.
+    /// The window's number, from 0, which it shows when it is empty.
     void SetIndex(int index);
     int index() const { return number; }
-    void ShowTitleButtons(bool show);
+    void SetSound(bool on);
     void SetSelected(bool selected);
     void SetAlarm(bool alarm);
+    bool HasAlarm() const { return hasAlarm; }
     void SetFullView(bool full) { fullView = full; }
-    /// Takes the settings over that concern the picture.
+    /// Takes over what concerns the picture and its strip.
     void ApplySettings();
 
     void ReloadTexts() override;
 
 signals:
-    /// A button was pressed in the picture.
+    /// The operator turned to this window.
     void pressed();
-    /// After a double click: to fill the grid, or to go back to its place.
+    /// To fill the grid with it, or to take it back to its place.
     void enlarge();
-    /// Dragged to another place on the screen.
-    void dropped(QPoint screen);
+    /// The operator dragged it to this place on the screen.
+    void moved(QPoint screen);
     void channelChanged();
     /// From the menu, in full view.
     void toggleTitles();
@@ -79,10 +81,50 @@ protected:
     void dropEvent(QDropEvent* event) override;
 
 private:
+    enum Button
+    {
+        PlayMode,
+        Zoom,
+        Record,
+        Capture,
+        Close,
+        Buttons
+    };
+    bool hasStrip() const { return stripShown && !collapsed; }
+    void layOut();
+    void updateStrip() { update(0, 0, width(), stripHeight); }
+    void updateButtons();
+    void showState();
+    QString mediaFigure() const;
+    void showLocks();
+    void beginCountdown();
+    void countDown();
+
+    static constexpr int stripHeight = 14;
+
     CDunmarrowApp& app;
+    VideoView* const view;
+    std::array<CPngButton*, Buttons> buttons{};
     int number = 0;
+    bool isSelected = false;
+    bool hasAlarm = false;
+    bool fullView = false;
+    bool stripShown = true;
+    bool collapsed = false; ///< the operator put the strip away
+    std::optional<QPoint> dragStart;
+    bool isDragged = false;
+
     VideoRequest request;
     std::unique_ptr<LiveVideo> video;
-    int cushionChoice = 3;
-    bool fullView = false;
+    bool paused = false;
+    bool soundOn = false;
+    int cushionChoice = 0;
+
+    QString state; ///< behind the name
+    bool showsFigures = true;
+    int figure = 0; ///< those of the stream take turns
+    QTimer figures;
+
+    std::chrono::milliseconds closesAt{0};
+    QTimer closing; ///< while the countdown runs
 };

@@ -2,7 +2,7 @@
 
 #include "program/controls/cu_dialog.h"
 
-/// Offers the arrangements of windows as small pictures, and hides itself once one is chosen.
+/// Offers the arrangements of windows as small pictures, until one is chosen or the operator turns elsewhere.
 class CSplitDlg : public CCuDialog
 {
     Q_OBJECT
@@ -10,7 +10,7 @@ class CSplitDlg : public CCuDialog
 public:
     explicit CSplitDlg(QWidget* parent);
 
-    /// Below a button, or above it when there is no room.
+    /// Below a button, or above it when there is no room on the screen.
     void showAt(const QWidget* button);
 
 signals:

@@ -3,15 +3,17 @@
 #include <QObject>
 
 #include "netclient/session/talk.h"
+#include "program/shell/dunmarrow_app.h"
 #include "support/player/vxplay.h"
 
-/// Talking with a driver: microphone, loudspeaker and the call. One at a time. GUI thread.
+/// Talks with a driver: the call, microphone and loudspeaker, and notes that say how it goes. One talk at a
+/// time. GUI thread.
 class TalkBack : public QObject
 {
     Q_OBJECT
 
 public:
-    explicit TalkBack(LibInstance& library) : library(library) {}
+    explicit TalkBack(CDunmarrowApp& app) : app(app) {}
     ~TalkBack() override { end(); }
 
     /// Calls a device; an earlier talk ends.
@@ -21,13 +23,14 @@ public:
     const VideoRequest& partner() const { return device; }
 
 signals:
-    /// Told for each talk in the order of the states; always ends with Ended.
-    void stateChanged(const VideoRequest& partner, TalkState state);
+    /// Somebody else is talked with, or nobody any more.
+    void partnerChanged();
 
 private:
     void onState(int talk, TalkState state);
+    void tell(TalkState state) const;
 
-    LibInstance& library;
+    CDunmarrowApp& app;
     VideoRequest device;
     VxPlayHandle player;
     int number = 0; ///< tells the states of one talk from those of the one before

@@ -52,7 +52,6 @@ private:
 
     void cancel();
     void run(const std::stop_token& stop);
-    void setStatus(KestriloResult result);
     template <typename Call>
     void callAll(const Call& call);
 

@@ -24,6 +24,7 @@ public:
     };
     /// What is said over the picture, in one or two lines.
     void setNote(Note note, const QString& state = {}, const QString& advice = {});
+    Note note() const { return kind; }
 
 protected:
     void resizeEvent(QResizeEvent* event) override;
@@ -33,7 +34,7 @@ protected:
 
 private:
     VxPlayWnd pictures;
-    Note note = Note::Idle;
+    Note kind = Note::Idle;
     QString state;
     QString advice;
 };

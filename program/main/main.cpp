@@ -5,6 +5,7 @@
 #include "program/shell/crash_record.h"
 #include "program/shell/single_instance.h"
 #include "program/shell/window_sequence.h"
+#include "support/player/vxplay.h"
 
 int main(int argc, char* argv[])
 {
@@ -16,6 +17,7 @@ int main(int argc, char* argv[])
 
     Theme::apply();
     provideDesktop();
+    VxPlayInitPlayLib();
     CDunmarrowApp app;
     WindowSequence windows(app);
     QObject::connect(&windows, &WindowSequence::ended, &application, &QApplication::quit);

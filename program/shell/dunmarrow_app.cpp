@@ -34,6 +34,8 @@ CDunmarrowApp::CDunmarrowApp()
       linkage(devices, settings, log),
       events(devices, settings),
       intake(library, fleet, linkage, events),
+      videos(library),
+      locks(events, settings),
       map(settings, answersAt),
       initialQuery(*this),
       editions(ReadFactoryConfig())
@@ -101,6 +103,7 @@ void CDunmarrowApp::SignOut()
             deviceTree.clear();
             stations.RemoveAll();
             specialities = {};
+            locks.clear();
             login = {};
             log.setUser({});
             sendToAllWindows(ResetContentMessage);

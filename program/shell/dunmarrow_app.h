@@ -1,6 +1,8 @@
 #pragma once
 
 #include "netclient/services/servers.h"
+#include "program/live/vehicle_locks.h"
+#include "program/live/video_instance.h"
 #include "program/shell/alarm_linkage.h"
 #include "program/shell/device_tree.h"
 #include "program/shell/editions.h"
@@ -62,6 +64,8 @@ public:
     AlarmLinkage linkage;   ///< tells what blinks and what is to be recorded
     EventDispatcher events; ///< tells of alarms, states and the connection
     NotificationIntake intake;
+    CVideoManage videos; ///< live streams
+    VehicleLocks locks;
     MapChoice map;
     InitialQuery initialQuery;
 

@@ -1,0 +1,167 @@
+#include "program/live/live_tool_bar.h"
+
+#include <QHBoxLayout>
+#include <QMenu>
+#include <QSlider>
+
+#include "program/controls/png_button.h"
+#include "program/controls/texts.h"
+#include "program/live/split_chooser.h"
+
+using namespace Qt::StringLiterals;
+
+CToolbarPreview::CToolbarPreview(CDunmarrowApp& app, CMngPreview& grid)
+    : CCuDialog(nullptr, Place::Page),
+      app(app),
+      grid(grid),
+      volume(new QSlider(Qt::Horizontal)),
+      splitChooser(new CSplitDlg(this))
+{
+    SetBkColor(Theme::bar);
+    setFixedHeight(38);
+    const std::array<QString, Buttons> images{u"PreviewBar_Screen.png"_s,     u"PreviewBar_RealTime.png"_s,
+                                              u"PreviewBar_Title.png"_s,      u"PreviewBar_RealSize.png"_s,
+                                              u"PreviewBar_PrePage.png"_s,    u"PreviewBar_NextPage.png"_s,
+                                              u"PreviewBar_FullScreen.png"_s, u"PreviewBar_ScreenPtz.png"_s,
+                                              u"PlayBack_Sound.png"_s,        u"PreviewBar_Down.png"_s};
+    for (size_t i = 0; i < Buttons; ++i) {
+        buttons[i] = new CPngButton;
+        buttons[i]->SetPngImage(images[i]);
+    }
+    buttons[ScreenPtz]->setEnabled(false); // steering cameras is still to come
+    volume->setRange(0, 100);
+    volume->setValue(100);
+    volume->setFixedWidth(92);
+
+    auto layout = new QHBoxLayout(this);
+    layout->setContentsMargins(10, 0, 10, 0);
+    layout->setSpacing(4);
+    for (const Button button :
+         {Split, Buffer, Titles, ActualSize, PreviousPage, FollowingPage, FullScreen, ScreenPtz}) {
+        if (button == Titles || button == PreviousPage || button == FullScreen)
+            addSeparator(layout);
+        layout->addWidget(buttons[button]);
+    }
+    layout->addStretch();
+    layout->addWidget(buttons[Sound]);
+    layout->addWidget(volume);
+    layout->addSpacing(16);
+    layout->addWidget(buttons[Collapse]);
+
+    const auto onClick = [this](Button button, auto command) {
+        connect(buttons[button], &CPngButton::clicked, this, command);
+    };
+    onClick(Split, [this] { splitChooser->showAt(buttons[Split]); });
+    onClick(Buffer, &CToolbarPreview::showBufferMenu);
+    onClick(Titles, &CToolbarPreview::toggleTitles);
+    onClick(ActualSize, &CToolbarPreview::toggleActualSize);
+    onClick(PreviousPage, [&grid] { grid.PrevPage(); });
+    onClick(FollowingPage, [&grid] { grid.NextPage(); });
+    onClick(FullScreen, &CToolbarPreview::toggleFullScreen);
+    onClick(Sound, &CToolbarPreview::toggleSound);
+    onClick(Collapse, &CToolbarPreview::toggleBottom);
+    connect(volume, &QSlider::valueChanged, this, &VxPlaySetPlayVolume);
+    connect(splitChooser, &CSplitDlg::chosen, this, &CToolbarPreview::splitChosen);
+    connect(&grid, &CMngPreview::toggleTitles, this, &CToolbarPreview::toggleTitles);
+    connect(&grid, &CMngPreview::toggleFullScreen, this, &CToolbarPreview::toggleFullScreen);
+    connect(&grid, &CMngPreview::selectionChanged, this, &CToolbarPreview::updateButtons);
+    connect(&grid, &CMngPreview::layoutChanged, this, &CToolbarPreview::updateButtons);
+    ReloadTexts();
+}
+
+void CToolbarPreview::addSeparator(QHBoxLayout* layout)
+{
+    auto line = new QWidget;
+    line->setFixedSize(1, 20);
+    line->setAutoFillBackground(true);
+    line->setPalette(QColor(Theme::line));
+    layout->addSpacing(8);
+    layout->addWidget(line);
+    layout->addSpacing(8);
+}
+
+void CToolbarPreview::ShowButtons(bool live, bool windows)
+{
+    isLive = live;
+    hasWindows = windows;
+    updateButtons();
+}
+
+void CToolbarPreview::ReloadTexts()
+{
+    updateButtons();
+}
+
+void CToolbarPreview::updateButtons()
+{
+    const SysConfig& settings = app.settings;
+    const bool hasSound = isLive && grid.GetSelectedWindow()->GetVideoRequest().may(DeviceRight::Sound);
+    for (const Button button : {Buffer, ActualSize, ScreenPtz})
+        buttons[button]->setVisible(isLive);
+    for (const Button button : {Split, Titles, PreviousPage, FollowingPage})
+        buttons[button]->setVisible(hasWindows);
+    buttons[Sound]->setVisible(hasSound);
+    volume->setVisible(hasSound);
+    buttons[PreviousPage]->setEnabled(grid.page() > 0);
+    buttons[FollowingPage]->setEnabled(grid.page() < grid.pages() - 1);
+    buttons[Titles]->SetSelected(settings.ShowCaption);
+    buttons[ActualSize]->SetSelected(settings.RealSize);
+    buttons[Sound]->SetSelected(grid.IsSoundEnabled());
+    buttons[Collapse]->SetSelected(!settings.ShowBottom);
+
+    const std::array<quint32, Buttons> tips{134,
+                                            133,
+                                            quint32(settings.ShowCaption ? 130 : 129),
+                                            quint32(settings.RealSize ? 132 : 131),
+                                            135,
+                                            136,
+                                            137,
+                                            127,
+                                            quint32(grid.IsSoundEnabled() ? 269 : 1409),
+                                            quint32(settings.ShowBottom ? 272 : 271)};
+    for (size_t i = 0; i < Buttons; ++i)
+        buttons[i]->setToolTip(LoadText(tips[i]));
+}
+
+void CToolbarPreview::toggleTitles()
+{
+    app.settings.ShowCaption = !app.settings.ShowCaption;
+    grid.ApplySettings();
+    updateButtons();
+    emit settingsChanged();
+}
+
+void CToolbarPreview::toggleActualSize()
+{
+    app.settings.RealSize = !app.settings.RealSize;
+    grid.ApplySettings();
+    updateButtons();
+    emit settingsChanged();
+}
+
+void CToolbarPreview::toggleSound()
+{
+    grid.SetSoundSwitch(!grid.IsSoundEnabled());
+    updateButtons();
+}
+
+void CToolbarPreview::toggleBottom()
+{
+    app.settings.ShowBottom = !app.settings.ShowBottom;
+    updateButtons();
+    emit expandBottom(app.settings.ShowBottom);
+}
+
+void CToolbarPreview::showBufferMenu()
+{
+    CDlgPreview* window = grid.GetSelectedWindow();
+    QMenu menu;
+    for (int choice = 0; choice < CDlgPreview::Cushions; ++choice) {
+        QAction* action = menu.addAction(LoadText(quint32(138 + choice)), window,
+                                         [window, choice] { window->SetCushion(choice); });
+        action->setCheckable(true);
+        action->setChecked(choice == window->cushion());
+    }
+    const CPngButton* button = buttons[Buffer];
+    menu.exec(button->mapToGlobal(QPoint(button->width() + 2, 0)));
+}

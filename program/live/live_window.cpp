@@ -1,0 +1,470 @@
+#include "program/live/live_window.h"
+
+#include <QApplication>
+#include <QFile>
+#include <QMenu>
+#include <QMouseEvent>
+#include <QPainter>
+#include <QPointer>
+
+#include "program/controls/png_button.h"
+#include "program/controls/skin.h"
+#include "program/controls/texts.h"
+#include "program/live/dragged_node.h"
+#include "program/live/media_path.h"
+#include "program/shell/helpers.h"
+#include "support/base/seam.h"
+#include "support/base/text.h"
+#include "support/base/time.h"
+
+using namespace std::chrono_literals;
+using namespace Qt::StringLiterals;
+
+namespace {
+constexpr int usualCushion = 3;
+constexpr std::array<std::chrono::milliseconds, CDlgPreview::Cushions> cushions{0ms,    300ms,  400ms, 500ms,
+                                                                                1000ms, 2000ms, 5000ms};
+
+QString nameOf(const VideoRequest& channel)
+{
+    return channel.GUName.contains(channel.PUName) ? channel.GUName : channel.PUName + u' ' + channel.GUName;
+}
+} // namespace
+
+CDlgPreview::CDlgPreview(CDunmarrowApp& app)
+    : CCuDialog(nullptr, Place::Page), app(app), view(new VideoView(this))
+{
+    SetBkColor(Theme::video);
+    setAcceptDrops(true);
+    const std::array<std::pair<QString, void (CDlgPreview::*)()>, Buttons> commands{
+        {{u"Preview_Pause.png"_s, &CDlgPreview::TogglePlayMode},
+         {u"Preview_Zoom.png"_s, nullptr}, // the zoom window is still to come
+         {u"Preview_Record.png"_s, &CDlgPreview::ToggleRecord},
+         {u"Preview_Capture.png"_s, &CDlgPreview::Snapshot},
+         {u"Preview_Close.png"_s, &CDlgPreview::StopVideo}}};
+    for (int i = 0; i < Buttons; ++i) {
+        const auto& [image, command] = commands[size_t(i)];
+        auto button = buttons[size_t(i)] = new CPngButton(this);
+        button->SetPngImage(image);
+        button->setFocusPolicy(Qt::NoFocus);
+        if (command)
+            connect(button, &CPngButton::clicked, this, command);
+    }
+    figures.setInterval(1500);
+    connect(&figures, &QTimer::timeout, this, [this] {
+        ++figure;
+        if (video->isRunning())
+            showState();
+    });
+    closing.setInterval(1000);
+    connect(&closing, &QTimer::timeout, this, &CDlgPreview::countDown);
+    connect(&app.locks, &VehicleLocks::changed, this, [this](const DeviceId& vehicle) {
+        if (vehicle == request.PUID.device())
+            showLocks();
+    });
+    ApplySettings();
+    ReloadTexts();
+    updateButtons();
+}
+
+// --- The channel ---
+
+void CDlgPreview::StartVideo(const VideoRequest& channel)
+{
+    StopVideo();
+    auto started = std::make_unique<LiveVideo>(app.videos, channel, view->playWindow());
+    if (!started->player()) {
+        showMessage(LoadText(1233), LoadText(1209), MessageKind::Notice);
+        return;
+    }
+    video = std::move(started);
+    request = channel;
+    connect(video.get(), &LiveVideo::stateChanged, this, &CDlgPreview::showState);
+    connect(video.get(), &LiveVideo::recordingChanged, this, &CDlgPreview::updateButtons);
+    connect(video.get(), &LiveVideo::began, this, &CDlgPreview::beginCountdown);
+    SetCushion(usualCushion);
+    SetSound(soundOn);
+    figures.start();
+    ApplySettings();
+    showState();
+    updateButtons();
+    emit channelChanged();
+}
+
+void CDlgPreview::StopVideo()
+{
+    if (!video)
+        return;
+    video.reset();
+    request = {};
+    paused = false;
+    hasAlarm = false;
+    figures.stop();
+    closing.stop();
+    showState();
+    updateButtons();
+    emit channelChanged();
+}
+
+void CDlgPreview::SetVideoRequest(const VideoRequest& channel)
+{
+    request = channel;
+    if (video)
+        video->setOnLine(channel.State);
+    update();
+}
+
+void CDlgPreview::showState()
+{
+    using State = LiveVideo::State;
+    constexpr quint32 refused = 0x80009001;
+    const QString& reasons = app.edition().ErrorReport;
+    if (!video) {
+        state.clear();
+        view->setNote(VideoView::Note::Idle);
+    } else {
+        switch (video->state()) {
+        case State::Opening:
+            state = LoadText(168);
+            view->setNote(VideoView::Note::Waiting, state);
+            break;
+        case State::Refused:
+            state = GetErrorText(refused, reasons);
+            view->setNote(VideoView::Note::Trouble, state, GetErrorText(quint32(video->failure()), reasons));
+            break;
+        case State::Running:
+            state = showsFigures ? mediaFigure() : LoadText(169);
+            view->setNote(VideoView::Note::None);
+            break;
+        case State::Reconnecting:
+        case State::ReconnectingLater:
+        case State::OffLine:
+            state = LoadText(video->state() == State::Reconnecting        ? 170
+                             : video->state() == State::ReconnectingLater ? 172
+                                                                          : 171);
+            view->setNote(VideoView::Note::Trouble, state);
+            break;
+        }
+    }
+    updateStrip();
+}
+
+void CDlgPreview::showLocks()
+{
+    if (!video)
+        return;
+    constexpr int lineHeight = 20, margin = 20;
+    const QStringList lines = app.locks.lines(request.PUID);
+    for (int line = 0; line < 2; ++line) {
+        const int top = view->height() - 70 + line * lineHeight;
+        if (line < lines.size())
+            VxPlaySetOsdString(video->player(), line,
+                               {lines[line], {margin, top, view->width() - 2 * margin, lineHeight}});
+        else
+            VxPlayRemoveOsdstring(video->player(), line);
+    }
+}
+
+// --- What the operator does ---
+
+void CDlgPreview::TogglePlayMode()
+{
+    if (!video)
+        return;
+    paused = !paused;
+    VxPlaySetPlayMode(video->player(), paused ? VxPlayMode::Pause : VxPlayMode::Normal);
+    updateButtons();
+}
+
+void CDlgPreview::ToggleRecord()
+{
+    if (!video)
+        return;
+    if (video->isRecording())
+        return video->stopRecord();
+    if (!request.may(DeviceRight::Record)) {
+        showMessage(LoadText(1234), LoadText(1209), MessageKind::Notice);
+        return;
+    }
+    const auto tell = [app = QPointer(&app), name = nameOf(request)] {
+        if (app)
+            app->ShowNote(NoteKind::Notice, name + u'\n' + LoadText(1408));
+    };
+    if (!video->startRecord(app.settings.Record, VxPlayFileType(app.settings.FileType), tell))
+        tell();
+}
+
+void CDlgPreview::Snapshot()
+{
+    if (!video)
+        return;
+    // The name is taken at once, so that the next snapshot finds another one.
+    const QString path = NewMediaPath(app.settings.Capture, request.GUID, u"bmp"_s);
+    QFile file(path);
+    const bool isTaken = !path.isEmpty() && file.open(QIODevice::NewOnly);
+    runInBackground([app = QPointer(&app), player = video->player(), name = nameOf(request), path, isTaken] {
+        const bool isSaved = isTaken && VxPlayCapturePicture(player, path);
+        if (isTaken && !isSaved)
+            QFile::remove(path);
+        callOnGuiThread([=] {
+            if (app && isSaved)
+                app->ShowNote(NoteKind::Snapshot, path);
+            else if (app)
+                app->ShowNote(NoteKind::Notice, name + u':' + LoadText(153));
+        });
+    });
+}
+
+void CDlgPreview::SetCushion(int choice)
+{
+    cushionChoice = choice;
+    if (video)
+        VxPlaySetCushionRange(video->player(), cushions.at(size_t(choice)));
+}
+
+// --- What the grid tells ---
+
+void CDlgPreview::SetIndex(int index)
+{
+    number = index;
+    update();
+}
+
+void CDlgPreview::SetSound(bool on)
+{
+    soundOn = on;
+    if (!video)
+        return;
+    if (on && request.may(DeviceRight::Sound))
+        VxPlayOpenSound(video->player());
+    else
+        VxPlayCloseSound(video->player());
+}
+
+void CDlgPreview::SetSelected(bool selected)
+{
+    isSelected = selected;
+    update();
+}
+
+void CDlgPreview::SetAlarm(bool alarm)
+{
+    hasAlarm = alarm;
+    update();
+}
+
+void CDlgPreview::ApplySettings()
+{
+    stripShown = app.settings.ShowCaption;
+    if (video)
+        VxPlayRenderActualProportion(video->player(), app.settings.RealSize);
+    layOut();
+}
+
+void CDlgPreview::ReloadTexts()
+{
+    updateButtons();
+    showState();
+    showLocks();
+}
+
+void CDlgPreview::updateButtons()
+{
+    const bool isRecording = video && video->isRecording();
+    const std::array<quint32, Buttons> tips{quint32(paused ? 152 : 147), 148,
+                                            quint32(isRecording ? 154 : 149), 150, 151};
+    for (size_t i = 0; i < Buttons; ++i) {
+        buttons[i]->setEnabled(video && i != Zoom);
+        buttons[i]->setToolTip(LoadText(tips[i]));
+    }
+    buttons[PlayMode]->SetSelected(paused);
+    buttons[Record]->SetSelected(isRecording);
+    update();
+}
+
+// --- Closing by itself ---
+
+void CDlgPreview::beginCountdown()
+{
+    const std::chrono::minutes longest(app.settings.AutoCloseTime);
+    if (longest <= 0min)
+        return;
+    closesAt = Clock::steady() + longest;
+    closing.start();
+}
+
+void CDlgPreview::countDown()
+{
+    if (Clock::steady() < closesAt)
+        return update();
+    app.ShowNote(NoteKind::Notice, nameOf(request) + LoadText(396));
+    StopVideo();
+}
+
+// --- The strip ---
+
+QString CDlgPreview::mediaFigure() const
+{
+    const MediaInfo info = video->info();
+    switch (figure % 4) {
+    case 0:
+        return fillText(u"%s:%d"_s, {LoadText(183), info.frameRate});
+    case 1:
+        return fillText(u"%s:%d"_s, {LoadText(184), info.lostPackets});
+    case 2:
+        return fillText(u"%s:%dkbps"_s, {LoadText(185), info.bitRate / 1024});
+    default:
+        return fillText(u"%s:%dkb"_s, {LoadText(186), info.bytes / 1024});
+    }
+}
+
+void CDlgPreview::resizeEvent(QResizeEvent*)
+{
+    layOut();
+}
+
+void CDlgPreview::layOut()
+{
+    constexpr int rightMargin = 5;
+    int x = width() - rightMargin;
+    for (int i = Buttons - 1; i >= 0; --i) {
+        CPngButton* button = buttons[size_t(i)];
+        x -= button->width();
+        button->move(x, 0);
+        button->setVisible(hasStrip());
+    }
+    view->setGeometry(rect().adjusted(0, hasStrip() ? stripHeight : 0, 0, 0));
+    showLocks();
+    updateStrip();
+}
+
+void CDlgPreview::paintEvent(QPaintEvent*)
+{
+    if (!hasStrip())
+        return;
+    QPainter painter(this);
+    const QRect strip(0, 0, width(), stripHeight);
+    painter.fillRect(strip, QColor(hasAlarm     ? Theme::alarmStrip
+                                   : isSelected ? Theme::selection
+                                                : Theme::bar));
+
+    constexpr int iconWidth = 14, gap = 10;
+    QRect room = strip.adjusted(4, 0, buttons[0]->x() - width() - 4, 0);
+    if (hasAlarm) {
+        static const QPixmap bell = LoadSkinImage(u"Preview_Alarm.png"_s);
+        painter.drawPixmap(room.topLeft(), bell);
+        room.setLeft(room.left() + iconWidth);
+    } else if (video && video->isRecording()) {
+        painter.setRenderHint(QPainter::Antialiasing);
+        painter.setPen(Qt::NoPen);
+        painter.setBrush(QColor(Theme::alarmIcon));
+        painter.drawEllipse(QRectF(room.left(), 4, 6, 6));
+        room.setLeft(room.left() + iconWidth - 3);
+    }
+
+    QFont font = painter.font();
+    font.setPixelSize(11);
+    painter.setFont(font);
+    const QFontMetrics metrics(font);
+    const auto write = [&](const QString& text, const QColor& colour) {
+        painter.setPen(colour);
+        painter.drawText(room, Qt::AlignLeft | Qt::AlignVCenter | Qt::TextSingleLine,
+                         metrics.elidedText(text, Qt::ElideRight, room.width()));
+        room.setLeft(room.left() + metrics.horizontalAdvance(text) + gap);
+    };
+    if (!video)
+        return write(LoadText(145) + QString::number(number + 1), Theme::disabled);
+    write(nameOf(request), isSelected || hasAlarm ? Theme::strongText : Theme::text);
+    // Where it is narrow, only what fits whole.
+    const auto writeWhole = [&](const QString& text, const QColor& colour) {
+        if (metrics.horizontalAdvance(text) <= room.width())
+            write(text, colour);
+    };
+    writeWhole(state, view->note() == VideoView::Note::Trouble ? Theme::warning : Theme::secondText);
+    if (closing.isActive()) {
+        const auto left = std::chrono::ceil<std::chrono::seconds>(closesAt - Clock::steady());
+        writeWhole(fillText(LoadText(191), {int(left.count())}), Theme::secondText);
+    }
+}
+
+// --- The mouse ---
+
+void CDlgPreview::mousePressEvent(QMouseEvent* event)
+{
+    if (event->button() != Qt::LeftButton)
+        return;
+    dragStart = event->position().toPoint();
+    emit pressed();
+}
+
+void CDlgPreview::mouseMoveEvent(QMouseEvent* event)
+{
+    if (!dragStart || isDragged)
+        return;
+    const QPoint way = event->position().toPoint() - *dragStart;
+    if (way.manhattanLength() < QApplication::startDragDistance())
+        return;
+    isDragged = true;
+    setCursor(Qt::ClosedHandCursor);
+}
+
+void CDlgPreview::mouseReleaseEvent(QMouseEvent* event)
+{
+    if (event->button() != Qt::LeftButton)
+        return;
+    dragStart.reset();
+    if (!std::exchange(isDragged, false))
+        return;
+    unsetCursor();
+    emit moved(event->globalPosition().toPoint());
+}
+
+void CDlgPreview::mouseDoubleClickEvent(QMouseEvent* event)
+{
+    if (event->button() != Qt::LeftButton)
+        return;
+    if (stripShown && event->position().y() <= stripHeight + 1) {
+        collapsed = !collapsed;
+        layOut();
+    } else if (video) {
+        emit enlarge();
+    }
+}
+
+void CDlgPreview::contextMenuEvent(QContextMenuEvent* event)
+{
+    if (!video)
+        return;
+    QMenu menu(this);
+    const auto add = [&](quint32 text, quint32 checkedText, bool isChecked, auto command) {
+        QAction* action = menu.addAction(LoadText(isChecked ? checkedText : text), this, command);
+        action->setCheckable(true);
+        action->setChecked(isChecked);
+    };
+    add(155, 163, paused, &CDlgPreview::TogglePlayMode);
+    menu.addAction(LoadText(156), this, &CDlgPreview::Snapshot);
+    add(158, 165, video->isRecording(), &CDlgPreview::ToggleRecord);
+    menu.addAction(LoadText(159), this, &CDlgPreview::StopVideo);
+    add(160, 166, showsFigures, [this] {
+        showsFigures = !showsFigures;
+        showState();
+    });
+    if (fullView) {
+        menu.addSeparator();
+        add(161, 167, app.settings.ShowCaption, &CDlgPreview::toggleTitles);
+        menu.addAction(LoadText(162), this, &CDlgPreview::toggleFullScreen);
+    }
+    menu.exec(event->globalPos());
+}
+
+void CDlgPreview::dragEnterEvent(QDragEnterEvent* event)
+{
+    const auto channel = draggedNode(event->mimeData(), app.devices);
+    event->setAccepted(channel && channel->State && channel->isVideo());
+}
+
+void CDlgPreview::dropEvent(QDropEvent* event)
+{
+    if (const auto channel = draggedNode(event->mimeData(), app.devices))
+        StartVideo(*channel);
+}

@@ -1,0 +1,7 @@
+#pragma once
+
+#include "support/records/device_id.h"
+
+/// Where the next snapshot or recording of a channel belongs: FOLDER/Hand/CHANNEL/DATE/TIME.EXTENSION, with a
+/// number behind the time when there is one already. Makes the folders; empty when that fails.
+QString NewMediaPath(const QString& folder, const DeviceId& channel, const QString& extension);

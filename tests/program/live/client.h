@@ -1,0 +1,34 @@
+#pragma once
+
+#include "demo/demo_platform.h"
+#include "netclient/session/session.h"
+#include "program/shell/dunmarrow_app.h"
+#include "tests/program/shell/home.h"
+#include "tests/testing/test.h"
+
+/// The program without its main window, signed in to a platform of its own, with the device list loaded.
+struct Client
+{
+    explicit Client(const DemoOptions& options = {.vehicles = 8}) : platform(options)
+    {
+        app.settings.AutoCloseTime = 0;
+        if (!RequestLogin(app.library, QStringLiteral("127.0.0.1"), platform.port(),
+                          QStringLiteral("operator"), QLatin1String(DemoPlatform::Password))
+                 .signedIn)
+            qWarning("not signed in");
+        app.deviceTree.load();
+        if (!QTest::qWaitFor([this] { return !app.deviceTree.nodes().empty(); }, 20'000))
+            qWarning("no devices");
+        for (const VideoRequest& device : app.devices.GetVideoRequests(true)) {
+            for (const DEVICE_NODE& node : app.devices.GetDeviceNodes(device.PUID)) {
+                if (node.device.GUType == ChannelType::Video)
+                    cameras.push_back(node.device);
+            }
+        }
+    }
+
+    Home home;
+    DemoPlatform platform;
+    CDunmarrowApp app;
+    std::vector<VideoRequest> cameras; ///< of the vehicles on line
+};
