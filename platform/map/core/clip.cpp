@@ -44,6 +44,13 @@ QPolygonF clipToEdge(const QPolygonF& ring, Inside inside, Crossing crossing)
 }
 } // namespace
 
+std::optional<std::pair<double, double>> ClipSegmentToBox(const QPointF& from, const QPointF& to,
+                                                          const QRectF& box)
+{
+    const Stretch stretch(from, to - from, box);
+    return stretch.isEmpty() ? std::nullopt : std::optional(std::pair(stretch.from, stretch.to));
+}
+
 std::vector<QPolygonF> ClipLineToBox(std::span<const QPointF> line, const QRectF& box)
 {
     std::vector<QPolygonF> pieces;

@@ -1,0 +1,3 @@
+#pragma once
+
+#define MAPWINDOW_EXPORT __attribute__((visibility("default")))

@@ -1,0 +1,104 @@
+#include "platform/mapwindow/map_widget.h"
+
+#include <QMouseEvent>
+#include <QPainter>
+
+MapWidget::MapWidget(QWidget* parent) : QWidget(parent)
+{
+    setAttribute(Qt::WA_OpaquePaintEvent);
+    setMouseTracking(true);
+    CreateMapObject(*this, {});
+}
+
+void MapWidget::paintEvent(QPaintEvent*)
+{
+    QPainter painter(this);
+    painter.scale(1 / devicePixelRatioF(), 1 / devicePixelRatioF());
+    OnPaint(painter);
+}
+
+void MapWidget::resizeEvent(QResizeEvent*)
+{
+    SetClientBound({QPoint(), size() * devicePixelRatioF()});
+}
+
+void MapWidget::RepaintMap(const QRect& area)
+{
+    const double ratio = devicePixelRatioF();
+    update(QRectF(area.topLeft() / ratio, QSizeF(area.size()) / ratio).toAlignedRect());
+}
+
+// The mouse
+
+MapMouse MapWidget::toMap(const QMouseEvent& event) const
+{
+    return {ToMapPixel(event.position()).toPoint(), event.buttons(), event.modifiers()};
+}
+
+void MapWidget::mouseMoveEvent(QMouseEvent* event)
+{
+    OnMouseMove(toMap(*event));
+}
+
+void MapWidget::mousePressEvent(QMouseEvent* event)
+{
+    if (event->button() == Qt::LeftButton)
+        OnLButtonDown(toMap(*event));
+    else if (event->button() == Qt::RightButton)
+        OnRButtonDown(toMap(*event));
+    else if (event->button() == Qt::MiddleButton)
+        OnMButtonDown(toMap(*event));
+}
+
+void MapWidget::mouseReleaseEvent(QMouseEvent* event)
+{
+    if (event->button() == Qt::LeftButton)
+        OnLButtonUp(toMap(*event));
+    else if (event->button() == Qt::MiddleButton)
+        OnMButtonUp(toMap(*event));
+}
+
+void MapWidget::mouseDoubleClickEvent(QMouseEvent* event)
+{
+    if (event->button() == Qt::LeftButton)
+        OnLButtonDblClk(toMap(*event));
+    else
+        mousePressEvent(event);
+}
+
+void MapWidget::wheelEvent(QWheelEvent* event)
+{
+    wheelRest += event->angleDelta().y();
+    const int levels = wheelRest / QWheelEvent::DefaultDeltasPerStep;
+    wheelRest -= levels * QWheelEvent::DefaultDeltasPerStep;
+    ShrinkLevel(GetCurLevel() + levels, ToMapPixel(event->position()));
+}
+
+void MapWidget::CaptureMouse(bool on)
+{
+    if (on)
+        grabMouse();
+    else
+        releaseMouse();
+}
+
+// Timers
+
+void MapWidget::StartMapTimer(int id, int milliseconds)
+{
+    timers[id].start(milliseconds, Qt::PreciseTimer, this);
+}
+
+void MapWidget::StopMapTimer(int id)
+{
+    timers[id].stop();
+}
+
+void MapWidget::timerEvent(QTimerEvent* event)
+{
+    for (const auto& [id, timer] : timers) {
+        if (timer.timerId() == event->timerId())
+            return OnTimer(id);
+    }
+    QWidget::timerEvent(event);
+}
