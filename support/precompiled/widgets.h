@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core.h"
+#include "support/precompiled/core.h"
 
 #include <QApplication>
 #include <QBoxLayout>
