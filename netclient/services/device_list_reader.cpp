@@ -1,82 +1,85 @@
 #include "netclient/services/device_list_reader.h"
 
-#include <QXmlStreamReader>
-
-using namespace Qt::StringLiterals;
+#include "support/base/xml.h"
 
 namespace {
-/// A child element: its name and, read into one buffer for all, its text.
-class ChildReader
+/// The channels of a device repeat most of its texts: they share one copy.
+class SharedText
 {
 public:
-    explicit ChildReader(QXmlStreamReader& reader) : reader(reader) {}
-
-    bool next()
+    QString of(QByteArrayView text)
     {
-        if (!reader.readNextStartElement())
-            return false;
-        name.resize(0);
-        name.append(reader.name());
-        text.resize(0);
-        while (reader.readNext() != QXmlStreamReader::EndElement && !reader.hasError()) {
-            if (reader.isCharacters())
-                text.append(reader.text());
-            else if (reader.isStartElement())
-                reader.skipCurrentElement();
+        if (text != last) {
+            last = text.toByteArray();
+            shared = QString::fromUtf8(text);
         }
-        return !reader.hasError();
+        return shared;
     }
 
-    QString name;
-    QString text;
-
 private:
-    QXmlStreamReader& reader;
+    QByteArray last;
+    QString shared;
 };
 
-/// The channels of a device repeat most of its texts: they share one copy.
-void take(QString& field, QString& last, const QString& text)
+struct SharedTexts
 {
-    if (last != text)
-        last = QString(text.constData(), text.size());
-    field = last;
+    SharedText DomainID;
+    SharedText PUName;
+    SharedText GUName;
+    SharedText WndModeID;
+};
+
+void readField(VideoRequest& device, QByteArrayView name, QByteArrayView text, SharedTexts& texts)
+{
+    if (name == "GUID")
+        device.GUID = DeviceId(text);
+    else if (name == "GUName")
+        device.GUName = texts.GUName.of(text);
+    else if (name == "PUID")
+        device.PUID = DeviceId(text).device();
+    else if (name == "PUName")
+        device.PUName = texts.PUName.of(text);
+    else if (name == "GUType")
+        device.GUType = ChannelType(text.toInt());
+    else if (name == "State")
+        device.State = text.toInt() != 0;
+    else if (name == "UserRight")
+        device.UserRight = text.toInt();
+    else if (name == "DomainID")
+        device.DomainID = texts.DomainID.of(text);
+    else if (name == "DomainType")
+        device.DomainType = text.toInt();
+    else if (name == "HasDome")
+        device.HasDome = text.toInt() != 0;
+    else if (name == "Reserve1")
+        device.Reserve1 = text.toInt();
+    else if (name == "WndModeID")
+        device.WndModeID = texts.WndModeID.of(text);
 }
 
-struct Repeated
+void readField(DEVICE_NODE& node, QByteArrayView name, QByteArrayView text)
 {
-    QString DomainID;
-    QString PUName;
-    QString GUName;
-};
+    if (name == "AreaID")
+        node.AreaID = QString::fromUtf8(text);
+    else if (name == "AreaName")
+        node.AreaName = QString::fromUtf8(text);
+    else if (name == "DomainID")
+        node.DomainID = QString::fromUtf8(text);
+    else if (name == "DomainName")
+        node.DomainName = QString::fromUtf8(text);
+}
 
-void readField(VideoRequest& device, const ChildReader& child, Repeated& last)
+/// Hands the name and text of each child of the element that has just started to a function.
+template <typename Take>
+void readChildren(XmlReader& reader, Take take)
 {
-    const QString& name = child.name;
-    const QString& text = child.text;
-    if (name == "GUID"_L1)
-        device.GUID = DeviceId(text);
-    else if (name == "GUName"_L1)
-        take(device.GUName, last.GUName, text);
-    else if (name == "PUID"_L1)
-        device.PUID = DeviceId(text).device();
-    else if (name == "PUName"_L1)
-        take(device.PUName, last.PUName, text);
-    else if (name == "GUType"_L1)
-        device.GUType = ChannelType(text.toInt());
-    else if (name == "State"_L1)
-        device.State = text.toInt() != 0;
-    else if (name == "UserRight"_L1)
-        device.UserRight = text.toInt();
-    else if (name == "DomainID"_L1)
-        take(device.DomainID, last.DomainID, text);
-    else if (name == "DomainType"_L1)
-        device.DomainType = text.toInt();
-    else if (name == "HasDome"_L1)
-        device.HasDome = text.toInt() != 0;
-    else if (name == "Reserve1"_L1)
-        device.Reserve1 = text.toInt();
-    else if (name == "WndModeID"_L1)
-        device.WndModeID = QString(text.constData(), text.size());
+    for (auto piece = reader.next(); piece != XmlReader::End && piece != XmlReader::Finished;
+         piece = reader.next()) {
+        if (piece != XmlReader::Start)
+            continue;
+        const QByteArrayView name = reader.name();
+        take(name, reader.readText());
+    }
 }
 
 /// The type code is four digits inside the id: hundreds give the group, the rest the category.
@@ -95,48 +98,43 @@ void readCategory(VideoRequest& device)
 
 Answer<std::vector<DEVICE_NODE>> readDeviceList(const QByteArray& document)
 {
-    QXmlStreamReader reader(document);
-    ChildReader child(reader);
-    Repeated last;
+    XmlReader reader(document);
     std::vector<DEVICE_NODE> nodes;
+    SharedTexts texts;
     QString areaName;
     bool judged = false;
-    reader.readNextStartElement();
-    while (reader.readNextStartElement()) {
-        const auto name = reader.name();
-        if (name == "GU"_L1) {
+    reader.next(); // the root
+    for (auto piece = reader.next(); piece != XmlReader::Finished; piece = reader.next()) {
+        if (piece != XmlReader::Start)
+            continue;
+        const QByteArrayView name = reader.name();
+        if (name == "GU") {
             DEVICE_NODE& node = nodes.emplace_back();
-            while (child.next())
-                readField(node.device, child, last);
+            readChildren(reader, [&](QByteArrayView field, QByteArrayView text) {
+                readField(node.device, field, text, texts);
+            });
             node.kind = node.device.GUID.isNode() ? DeviceNodeKind::Device : DeviceNodeKind::Channel;
             node.AreaName = areaName;
             readCategory(node.device);
-        } else if (name == "Area"_L1 || name == "Domain"_L1) {
+        } else if (name == "Area" || name == "Domain") {
             DEVICE_NODE& node = nodes.emplace_back();
-            node.kind = name == "Area"_L1 ? DeviceNodeKind::Area : DeviceNodeKind::Domain;
-            while (child.next()) {
-                const QString text(child.text.constData(), child.text.size());
-                if (child.name == "AreaID"_L1)
-                    node.AreaID = text;
-                else if (child.name == "AreaName"_L1)
-                    node.AreaName = text;
-                else if (child.name == "DomainID"_L1)
-                    node.DomainID = text;
-                else if (child.name == "DomainName"_L1)
-                    node.DomainName = text;
-            }
-        } else if (name == "AreaName"_L1) {
-            areaName = reader.readElementText(QXmlStreamReader::SkipChildElements);
-        } else if (name == "result"_L1) {
+            node.kind = name == "Area" ? DeviceNodeKind::Area : DeviceNodeKind::Domain;
+            readChildren(reader,
+                         [&](QByteArrayView field, QByteArrayView text) { readField(node, field, text); });
+        } else if (name == "AreaName") {
+            areaName = QString::fromUtf8(reader.readText());
+        } else if (name == "result") {
             judged = true;
-            if (reader.attributes().value("code"_L1) != "0"_L1)
-                return KestriloResult::Failed;
-            reader.skipCurrentElement();
+            for (const auto& [attribute, value] : reader.attributes()) {
+                if (attribute == QLatin1StringView("code") && value != QLatin1StringView("0"))
+                    return KestriloResult::Failed;
+            }
+            reader.skip();
         } else {
-            reader.skipCurrentElement();
+            reader.skip();
         }
     }
-    if (reader.hasError() || !judged)
+    if (!reader.error().isEmpty() || !judged)
         return KestriloResult::UnreadableAnswer;
     return nodes;
 }

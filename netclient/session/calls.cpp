@@ -1,5 +1,6 @@
 #include "netclient/session/calls.h"
 
+#include <pthread.h>
 #include <sys/eventfd.h>
 #include <unistd.h>
 
@@ -37,6 +38,11 @@ bool waitFor(std::span<pollfd> entries, milliseconds deadline)
         if (remaining.count() == 0)
             return false;
     }
+}
+
+void nameThread()
+{
+    pthread_setname_np(pthread_self(), "Kestrilo");
 }
 
 void Calls::cancel()

@@ -34,6 +34,9 @@ private:
 /// deadline.
 bool waitFor(std::span<pollfd> entries, std::chrono::milliseconds deadline);
 
+/// Names the calling thread, for debuggers and for whoever wonders what still runs.
+void nameThread();
+
 class Call;
 
 /// The blocking calls in progress on behalf of one owner.

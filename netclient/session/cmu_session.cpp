@@ -14,6 +14,7 @@ constexpr milliseconds longestSilence = 45s;
 constexpr milliseconds longestPause = 60s;
 constexpr milliseconds longestFarewell = 300ms;
 constexpr milliseconds never = 24h * 365;
+constexpr qsizetype mostUnsent = 16 << 20;
 
 /// The password itself never travels.
 QString passwordDigest(const Credentials& credentials, int seq)
@@ -117,6 +118,7 @@ CCmuSession::Reply CCmuSession::request(QByteArrayView method, QByteArrayView co
 
 void CCmuSession::run()
 {
+    nameThread();
     loggedIn = signIn(false) == Verdict::SignedIn;
     if (!loggedIn)
         over = true;
@@ -140,10 +142,10 @@ void CCmuSession::stayConnected()
         if (event != Event::ConnectionLost)
             return;
         disconnect();
-        notifications.addNotice(AlarmKind::ConnectionLost, u"与平台的连接已断开"_s);
+        notifications.addNotice(AlarmKind::ConnectionLost);
         if (!regain())
             return;
-        notifications.addNotice(AlarmKind::ConnectionRegained, u"与平台的连接已恢复"_s);
+        notifications.addNotice(AlarmKind::ConnectionRegained);
     }
 }
 
@@ -231,7 +233,7 @@ CCmuSession::Verdict CCmuSession::readVerdict(const XmlElement& answer, bool aga
         if (status == LoginStatus::UserLimit)
             return Verdict::NotNow; // there will be room again
         if (again)
-            ending = u"平台不再接受该用户，请重新登录"_s;
+            ending = u"平台不再接受该用户。 The platform no longer accepts this user."_s;
         return Verdict::Refused;
     }
     QString otherClient = answer.childText(u"CUIP");
@@ -241,7 +243,7 @@ CCmuSession::Verdict CCmuSession::readVerdict(const XmlElement& answer, bool aga
         // Only the operator may take a session over from somebody else.
         log.WriteLine(u"user is signed in at %1"_s.arg(otherClient));
         sendLogout();
-        ending = u"该用户已在 %1 登录"_s.arg(otherClient);
+        ending = u"该用户已在 %1 登录。 This user has signed in at %1."_s.arg(otherClient);
         return Verdict::Refused;
     }
     log.WriteLine(u"signed in"_s);
@@ -317,7 +319,8 @@ CCmuSession::Event CCmuSession::converse(milliseconds deadline, const Waiting* a
         bool moreToSend = false;
         {
             std::lock_guard lock(mutex);
-            if (!client.sendSome(outgoing))
+            // A server that talks but never listens must not fill the memory with answers.
+            if (!client.sendSome(outgoing) || outgoing.size() > mostUnsent)
                 return Event::ConnectionLost;
             moreToSend = !outgoing.isEmpty();
         }

@@ -7,7 +7,10 @@ using std::chrono::milliseconds;
 
 VideoInstance::Reception::Reception(std::unique_ptr<MediaChannel> accepted,
                                     std::function<void(const QByteArray&)> take)
-    : channel(std::move(accepted)), thread([this, take = std::move(take)] { channel->run(take, end); })
+    : channel(std::move(accepted)), thread([this, take = std::move(take)] {
+          nameThread();
+          channel->run(take, end);
+      })
 {
 }
 

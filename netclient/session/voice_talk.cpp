@@ -24,6 +24,7 @@ void VoiceTalk::stop()
 
 void VoiceTalk::run()
 {
+    nameThread();
     tell(TalkState::Calling);
     if (std::unique_ptr<MediaChannel> accepted = call()) {
         MediaChannel* const talking = accepted.get();

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <memory>
 #include <optional>
 #include <utility>
 #include <vector>
@@ -32,6 +33,46 @@ struct BASE_EXPORT XmlElement
 
     /// Adds a child and returns it; valid until the next one is added.
     XmlElement& add(const QString& name, const QString& text = {});
+};
+
+/// Reads a document piece by piece, for those too large to be held as elements. What parseXml refuses, it
+/// refuses too. Names and texts are UTF-8; names stay valid, texts until the next call.
+class BASE_EXPORT XmlReader
+{
+public:
+    /// The document must stay as long as the reader.
+    explicit XmlReader(const QByteArray& document);
+    ~XmlReader();
+    XmlReader(const XmlReader&) = delete;
+    XmlReader& operator=(const XmlReader&) = delete;
+
+    enum Piece
+    {
+        Start,
+        Text,
+        End,
+        Finished ///< or failed
+    };
+    Piece next();
+
+    QByteArrayView name() const; ///< of a Start
+    QByteArrayView text() const; ///< of a Text
+    std::vector<std::pair<QString, QString>> attributes() const;
+
+    /// After a Start: moves to the element's End and returns its own text, without that of its children.
+    QByteArrayView readText();
+    /// After a Start: moves to the element's End.
+    void skip();
+
+    const QString& error() const { return message; } ///< what and where; empty when all is well
+
+private:
+    void fail(const QString& what, int line);
+
+    struct Parser;
+    const std::unique_ptr<Parser> parser;
+    QByteArray buffer;
+    QString message;
 };
 
 /// Parses a document in its declared encoding (UTF-8 without one) and returns its root. Documents nested

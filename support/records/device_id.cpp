@@ -2,13 +2,13 @@
 
 #include <cstring>
 
-DeviceId::DeviceId(QStringView text)
+DeviceId::DeviceId(QStringView text) : DeviceId(QByteArrayView(text.left(MaxLength).toUtf8())) {}
+
+DeviceId::DeviceId(QByteArrayView text)
 {
-    const qsizetype length = std::min(text.size(), qsizetype(characters.size()) - 1);
-    for (qsizetype i = 0; i < length; ++i) {
-        const char16_t character = text[i].unicode();
-        characters[size_t(i)] = character > 0 && character < 0x80 ? char(character) : '?';
-    }
+    const QByteArrayView kept = text.first(std::min(text.size(), MaxLength));
+    std::transform(kept.begin(), kept.end(), characters.begin(),
+                   [](char character) { return character > 0 ? character : '?'; });
 }
 
 DeviceId DeviceId::device() const

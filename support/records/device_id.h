@@ -21,6 +21,7 @@ public:
     constexpr DeviceId() = default;
     /// At most 31 characters are kept.
     explicit DeviceId(QStringView text);
+    explicit DeviceId(QByteArrayView text);
 
     bool isEmpty() const { return characters[0] == '\0'; }
     QString text() const { return QString::fromLatin1(characters.data()); }
@@ -47,6 +48,7 @@ public:
 
 private:
     static constexpr int DeviceLength = 28;
+    static constexpr qsizetype MaxLength = 31;
     std::array<char, 32> characters{}; ///< filled up with zeros
 };
 
