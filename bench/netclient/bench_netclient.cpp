@@ -152,6 +152,6 @@ int main(int argc, char** argv)
 {
     const QGuiApplication application(argc, argv); // the platform draws its pictures
     measureTree();
-    measurePositions(10s);
-    measureVideo(10s);
+    measurePositions(25s);
+    measureVideo(25s);
 }
