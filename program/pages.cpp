@@ -1,11 +1,12 @@
 #include "program/pages.h"
 
+#include "program/live/page_preview.h"
 #include "program/shell/child_view.h"
 #include "program/shell/page_to_come.h"
 
-void addPages(CChildView& view, CDunmarrowApp&)
+void addPages(CChildView& view, CDunmarrowApp& app)
 {
-    view.addPage(CPage::Live, new PageToCome(47));
+    view.addPage(CPage::Live, new CPagePreview(app));
     view.addPage(CPage::RecordPlayback, new PageToCome(58));
     view.addPage(CPage::PicturePlayback, new PageToCome(59));
 }

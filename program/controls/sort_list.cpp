@@ -1,59 +1,12 @@
 #include "program/controls/sort_list.h"
 
-#include <tuple>
-
 #include <QHeaderView>
-#include <QRegularExpression>
 
-#include "program/controls/pinyin.h"
+#include "program/controls/sort_key.h"
 
 using namespace Qt::StringLiterals;
 
 namespace {
-
-/// Where a cell's text stands among others.
-struct SortKey
-{
-    enum Kind
-    {
-        Number,
-        Address,
-        Date,
-        Text
-    };
-    Kind kind = Text;
-    double value = 0; ///< of a number, an address or a date
-    QString initials;
-
-    bool operator<(const SortKey& other) const
-    {
-        return std::tie(kind, value, initials) < std::tie(other.kind, other.value, other.initials);
-    }
-};
-
-SortKey sortKey(const QString& text, bool textOnly)
-{
-    static const QRegularExpression number(u"^\\d*\\.?\\d*$"_s);
-    static const QRegularExpression address(u"^(\\d{1,3})\\.(\\d{1,3})\\.(\\d{1,3})\\.(\\d{1,3})$"_s);
-    static const QRegularExpression date(u"^(\\d\\d)-(\\d\\d)-(\\d{4})$"_s);
-
-    if (!textOnly) {
-        if (number.match(text).hasMatch())
-            return {SortKey::Number, text.toDouble(), {}}; // 0 for an empty text
-        if (const auto part = address.match(text); part.hasMatch()) {
-            double value = 0;
-            for (int i = 1; i <= 4; ++i)
-                value = value * 1000 + part.captured(i).toInt();
-            return {SortKey::Address, value, {}};
-        }
-        if (const auto part = date.match(text); part.hasMatch())
-            return {SortKey::Date,
-                    part.captured(3).toDouble() * 10000 + part.captured(2).toInt() * 100 +
-                        part.captured(1).toInt(),
-                    {}};
-    }
-    return {SortKey::Text, 0, GetPinyinInitials(text)};
-}
 
 /// A row that is compared by a key made once for each sort.
 class Row : public QTreeWidgetItem
@@ -70,6 +23,21 @@ public:
 };
 
 } // namespace
+
+std::vector<ListColumn> readListColumns(const QString& headings, bool* complete)
+{
+    std::vector<ListColumn> columns;
+    bool hasWidth = true;
+    for (const QString& column : headings.split(u';', Qt::SkipEmptyParts)) {
+        const int width = column.section(u',', -1).toInt(&hasWidth);
+        if (!hasWidth)
+            break;
+        columns.push_back({column.section(u',', 0, -2), width});
+    }
+    if (complete)
+        *complete = hasWidth;
+    return columns;
+}
 
 CSortListCtrl::CSortListCtrl(QWidget* parent) : QTreeWidget(parent)
 {
@@ -89,20 +57,13 @@ bool CSortListCtrl::SetHeadings(const QString& headings)
     sortedColumn = -1;
     header()->setSortIndicatorShown(false);
 
-    QStringList titles;
-    QList<int> widths;
     bool complete = true;
-    for (const QString& column : headings.split(u';', Qt::SkipEmptyParts)) {
-        const int width = column.section(u',', -1).toInt(&complete);
-        if (!complete)
-            break;
-        titles.append(column.section(u',', 0, -2));
-        widths.append(width);
+    const std::vector<ListColumn> columns = readListColumns(headings, &complete);
+    setColumnCount(int(columns.size()));
+    for (int i = 0; i < columnCount(); ++i) {
+        headerItem()->setText(i, columns[size_t(i)].title);
+        setColumnWidth(i, columns[size_t(i)].width);
     }
-    setColumnCount(int(titles.size()));
-    setHeaderLabels(titles);
-    for (int i = 0; i < widths.size(); ++i)
-        setColumnWidth(i, widths[i]);
     return complete;
 }
 
@@ -122,7 +83,7 @@ void CSortListCtrl::SortColumn(int column, bool ascending)
     sortedColumn = column;
     sortedAscending = ascending;
     for (int row = 0; row < topLevelItemCount(); ++row)
-        static_cast<Row*>(topLevelItem(row))->key = sortKey(topLevelItem(row)->text(column), textOnly);
+        static_cast<Row*>(topLevelItem(row))->key = SortKey(topLevelItem(row)->text(column), textOnly);
     header()->setSortIndicatorShown(true);
     sortItems(column, ascending ? Qt::AscendingOrder : Qt::DescendingOrder);
     for (int row = 0; row < topLevelItemCount(); ++row)

@@ -2,11 +2,18 @@
 
 #include <QTreeWidget>
 
-/// A table that sorts itself when a column header is clicked, and then numbers its rows in the first column.
-/// Rows are QTreeWidgetItems: they keep their identity, texts, icons, colours and data wherever they move.
-///
-/// Texts that read as numbers ("12.5", also an empty one, as 0) come first and by value, then IPv4 addresses,
-/// then dates ("31-12-2024"), then all others by their pinyin initials.
+struct ListColumn
+{
+    QString title;
+    int width = 0;
+};
+/// The columns of a text "heading,width;heading,width;...", as language files hold it. They end before one
+/// that has no width; complete is false then.
+std::vector<ListColumn> readListColumns(const QString& headings, bool* complete = nullptr);
+
+/// A table that sorts itself when a column header is clicked, as SortKey says, and then numbers its rows in
+/// the first column. Rows are QTreeWidgetItems: they keep their identity, texts, icons, colours and data
+/// wherever they move.
 class CSortListCtrl : public QTreeWidget
 {
     Q_OBJECT
@@ -14,8 +21,8 @@ class CSortListCtrl : public QTreeWidget
 public:
     explicit CSortListCtrl(QWidget* parent = nullptr);
 
-    /// Makes the columns of a text "heading,width;heading,width;...", as language files hold it, and empties
-    /// the list. False when a column has no width; those before it stay.
+    /// Makes the columns that readListColumns() finds, and empties the list. False when they are not
+    /// complete.
     bool SetHeadings(const QString& headings);
 
     /// Inserts a row with its texts, the first at the top being 0.

@@ -27,6 +27,8 @@ struct TreeBlinkRequest
     DeviceId channel;     ///< empty when only the device blinks
     int alarmKind = 0;    ///< AlarmKind
     int SpecialityID = 0; ///< fence, or of AlarmKind::LeftRoute the route line, to be hidden again at the end
+
+    bool operator==(const TreeBlinkRequest&) const = default;
 };
 
 /// Finds out what an alarm concerns and which alarm project applies, logs it, and starts what needs no

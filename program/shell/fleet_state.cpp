@@ -14,15 +14,15 @@ bool isNear(const PuGpsInfo_t& one, const PuGpsInfo_t& other)
 {
     return std::abs(one.lng - other.lng) <= samePlace && std::abs(one.lat - other.lat) <= samePlace;
 }
+} // namespace
 
-QString coordinates(const PuGpsInfo_t& position)
+QString positionText(const PuGpsInfo_t& position)
 {
     if (!position.isValid())
         return fillText(u"%0.8f  %0.8f"_s, {position.lng, position.lat});
     return fillText(u"%s%0.8f  %s%0.8f"_s, {QChar::fromLatin1(position.lngDir), position.lng,
                                             QChar::fromLatin1(position.latDir), position.lat});
 }
-} // namespace
 
 void FleetState::Questions::add(const DeviceId& vehicle)
 {
@@ -144,7 +144,7 @@ bool FleetState::takePosition(const Job& job)
         pin.state = CarState::OnLine;
 
     if (settings.clientMode == ClientMode::SingleMap) {
-        pin.address = coordinates(pin.gps);
+        pin.address = positionText(pin.gps);
     } else if (!pin.gps.isValid()) {
         pin.address.clear();
     } else if (moved || pin.address.isEmpty()) {

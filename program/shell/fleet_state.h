@@ -15,6 +15,9 @@
 #include "support/base/background.h"
 #include "support/records/car_pin.h"
 
+/// Longitude and latitude, "E113.94153060  N22.53328230"; without the letters when the position is not valid.
+QString positionText(const PuGpsInfo_t& position);
+
 /// Where every vehicle is. Positions wait here until they are shown, each in its turn; addresses and remarks
 /// are fetched meanwhile. Lives on the GUI thread.
 class FleetState : public QObject

@@ -1,0 +1,73 @@
+#pragma once
+
+#include <deque>
+
+#include <QStackedWidget>
+
+#include "program/live/vehicle_list.h"
+#include "program/shell/dunmarrow_app.h"
+
+class QTableView;
+
+/// The lists below the live windows: vehicles and where they are, alarms, what happened to each vehicle, and
+/// the electronic locks. They follow the fleet and its events by themselves.
+class CBottomChildPreview : public QStackedWidget
+{
+    Q_OBJECT
+
+public:
+    explicit CBottomChildPreview(CDunmarrowApp& app);
+
+    enum List : int
+    {
+        Vehicles,
+        Alarms,
+        Events,
+        Locks ///< only for editions with locks
+    };
+
+    /// A row on top of the alarms. Their 501st row empties the list first.
+    void InsertInfoItem(const QString& time, const QString& source, const QString& text);
+    void SetVehicleAlarm(const DeviceId& vehicle, bool alarm) { vehicles.setAlarm(vehicle, alarm); }
+    /// Brings the vehicle's row into view.
+    void SelectVehicle(const DeviceId& vehicle);
+    void ExportGpsList();
+    /// Saves the vehicles as a workbook.
+    QAction* exportAction() const { return exportVehicles; }
+
+    void ReloadTexts();
+    void ResetContent();
+
+private:
+    struct VehicleEvent
+    {
+        QString time;
+        QString text;
+    };
+    struct VehicleHistory
+    {
+        QTreeWidgetItem* row = nullptr;  ///< shows the latest event
+        std::deque<VehicleEvent> events; ///< the latest first
+    };
+
+    void followFleet();
+    GIS_CAR_PIN pinOf(const VideoRequest& device) const;
+    void listVehicles();
+    void SetVehicleState(const std::vector<DEVICE_NODE>& nodes, bool onLine);
+    void AddVehicleEvent(const QString& time, const DeviceId& vehicle, const QString& text);
+    void showHistory();
+    void UpdateLockRow(const AlarmEvent& event);
+
+    CDunmarrowApp& app;
+    VehicleList vehicles;
+    QTableView* vehicleView;
+    QAction* exportVehicles;
+    CSortListCtrl* alarms;
+    CSortListCtrl* lastEvents; ///< of each vehicle
+    CSortListCtrl* events;     ///< of the vehicle selected among lastEvents
+    CSortListCtrl* locks;
+    const QList<QIcon> images;
+
+    std::unordered_map<DeviceId, VehicleHistory> histories;
+    std::unordered_map<DeviceId, QTreeWidgetItem*> lockRows;
+};

@@ -1,0 +1,75 @@
+#include "program/live/child_preview.h"
+
+#include <QSplitter>
+#include <QVBoxLayout>
+
+#include "program/controls/texts.h"
+#include "program/shell/page_to_come.h"
+#include "program/shell/top_title.h"
+
+CChildPreview::CChildPreview(CDunmarrowApp& app)
+    : CCuDialog(nullptr, Place::Page),
+      title(new CTopTitleDlg(CPage::Live)),
+      area(new QSplitter),
+      windows(new CMngPreview(app)),
+      pictures(new PageToCome(1030)),
+      map(new PageToCome(1029)),
+      tracking(new PageToCome(1033)),
+      toolBar(new CToolbarPreview(app, *windows))
+{
+    constexpr int windowShare = 4, mapShare = 3, leastWidth = 10;
+    for (QWidget* part : {static_cast<QWidget*>(windows), pictures, map, tracking}) {
+        part->setMinimumWidth(leastWidth);
+        area->addWidget(part);
+        area->setStretchFactor(area->indexOf(part), part == map ? mapShare : windowShare);
+    }
+    area->setHandleWidth(4);
+    area->setChildrenCollapsible(false);
+
+    auto column = new QVBoxLayout(this);
+    column->setContentsMargins(0, 0, 0, 0);
+    column->setSpacing(0);
+    column->addWidget(title);
+    column->addWidget(area, 1);
+    column->addWidget(toolBar);
+
+    connect(title, &CTopTitleDlg::modeChosen, this, [this](int mode) { SetLayout(Layout(mode)); });
+    connect(windows, &CMngPreview::toggleFullScreen, this, &CChildPreview::toggleFullScreen);
+    connect(toolBar, &CToolbarPreview::toggleFullScreen, this, &CChildPreview::toggleFullScreen);
+    connect(toolBar, &CToolbarPreview::expandBottom, this, &CChildPreview::expandBottom);
+    connect(toolBar, &CToolbarPreview::splitChosen, windows, &CMngPreview::SetSplit);
+    SetLayout(Layout::Video);
+    ReloadTexts();
+}
+
+void CChildPreview::ReloadTexts()
+{
+    title->SetTitle(LoadText(652));
+}
+
+void CChildPreview::SetLayout(Layout next)
+{
+    layout = next;
+    const bool showsPictures = layout == Layout::Pictures || layout == Layout::PicturesAndMap;
+    windows->setVisible(showsVideo());
+    pictures->setVisible(showsPictures);
+    map->setVisible(layout == Layout::Map || layout == Layout::VideoAndMap ||
+                    layout == Layout::PicturesAndMap);
+    tracking->setVisible(layout == Layout::Tracking);
+    windows->OnShowPage(isShown && showsVideo());
+    title->SetMode(int(layout));
+    toolBar->ShowButtons(showsVideo(), showsVideo() || showsPictures);
+}
+
+void CChildPreview::OnShowPage(bool shown)
+{
+    isShown = shown;
+    windows->OnShowPage(isShown && showsVideo());
+}
+
+void CChildPreview::SetFullView(bool full)
+{
+    title->setVisible(!full);
+    toolBar->setVisible(!full);
+    windows->SetFullView(full);
+}

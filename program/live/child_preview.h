@@ -1,0 +1,53 @@
+#pragma once
+
+#include "program/live/live_grid.h"
+#include "program/live/live_tool_bar.h"
+
+class CTopTitleDlg;
+class QSplitter;
+
+/// The middle of the live page: live windows and map, one or both of them as the tabs above say, and the tool
+/// bar below.
+class CChildPreview : public CCuDialog
+{
+    Q_OBJECT
+
+public:
+    explicit CChildPreview(CDunmarrowApp& app);
+
+    CMngPreview& grid() { return *windows; }
+
+    /// What is shown, in the order of the tabs.
+    enum class Layout
+    {
+        Map = 1,
+        Video,
+        Pictures,
+        VideoAndMap,
+        PicturesAndMap,
+        Tracking
+    };
+    void SetLayout(Layout next);
+    /// Whether live windows are in view.
+    bool showsVideo() const { return layout == Layout::Video || layout == Layout::VideoAndMap; }
+    /// Without tabs and tool bar.
+    void SetFullView(bool full);
+
+    void ReloadTexts() override;
+    void OnShowPage(bool shown) override;
+
+signals:
+    void toggleFullScreen();
+    void expandBottom(bool expanded);
+
+private:
+    CTopTitleDlg* title;
+    QSplitter* area;
+    CMngPreview* windows;
+    QWidget* pictures;
+    QWidget* map;
+    QWidget* tracking;
+    CToolbarPreview* toolBar;
+    Layout layout = Layout::Video;
+    bool isShown = true;
+};

@@ -1,0 +1,215 @@
+#include "program/live/device_tree_ctrl.h"
+
+#include <QContextMenuEvent>
+#include <QMenu>
+#include <QScrollBar>
+
+#include "netclient/services/recordings.h"
+#include "program/controls/empty_note.h"
+#include "program/controls/texts.h"
+#include "support/base/seam.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+/// Commands without anything to run are those still to come.
+QAction* add(QMenu& menu, quint32 text, const std::function<void()>& run = {})
+{
+    QAction* command = menu.addAction(LoadText(text));
+    command->setEnabled(bool(run));
+    QObject::connect(command, &QAction::triggered, command, [run] { run(); });
+    return command;
+}
+
+QAction* addSwitch(QMenu& menu, quint32 text, bool on, const std::function<void()>& run)
+{
+    QAction* command = add(menu, text, run);
+    command->setCheckable(true);
+    command->setChecked(on);
+    return command;
+}
+
+/// Whether every one of these channels has left a picture on a storage server.
+bool takeSnapshots(LibInstance& library, const std::vector<VideoRequest>& channels)
+{
+    bool success = true;
+    for (const VideoRequest& channel : channels) {
+        const auto servers = VodServerQuery(library, channel);
+        success = servers && !servers.value.empty() &&
+                  RemoteRetCapPic(library, servers.value.front(), channel) == KestriloResult::Ok && success;
+    }
+    return success;
+}
+} // namespace
+
+CDeviceTreeCtrl::CDeviceTreeCtrl(CDunmarrowApp& app)
+    : app(app), model(app.devices, app.deviceTree, app.events), talk(app)
+{
+    setModel(&model);
+    setHeaderHidden(true);
+    setUniformRowHeights(true);
+    setIndentation(14);
+    setIconSize({18, 18});
+    setDragDropMode(DragOnly);
+    setFrameShape(NoFrame);
+    emptyNote = new EmptyNote(this, u"Empty_Vehicle.png"_s);
+
+    connect(&model, &DeviceModel::modelAboutToBeReset, this, &CDeviceTreeCtrl::keepPlace);
+    connect(&model, &DeviceModel::modelReset, this, &CDeviceTreeCtrl::restorePlace);
+    connect(this, &QTreeView::clicked, this, [this](const QModelIndex& index) {
+        if (const auto node = model.node(index); node && node->kind == DeviceNodeKind::Device)
+            emit deviceClicked(node->device.PUID);
+    });
+    connect(this, &QTreeView::activated, this, [this](const QModelIndex& index) {
+        if (const auto node = model.node(index); node && node->device.isVideo() && node->device.State)
+            emit openChannel(node->device);
+    });
+    ReloadTexts();
+}
+
+void CDeviceTreeCtrl::ReloadTexts()
+{
+    emptyNote->setTexts(LoadText(22), {});
+    viewport()->update();
+}
+
+void CDeviceTreeCtrl::ResetContent()
+{
+    talk.end();
+    snapshots.clear();
+    model.rebuild();
+}
+
+void CDeviceTreeCtrl::select(const DeviceId& id)
+{
+    if (const QModelIndex index = model.find(id); index.isValid())
+        setCurrentIndex(index);
+}
+
+// --- The tree is loaded anew ---
+
+void CDeviceTreeCtrl::keepPlace()
+{
+    keepExpanded({});
+    currentItem = model.id(currentIndex());
+    scrolled = verticalScrollBar()->value();
+}
+
+void CDeviceTreeCtrl::keepExpanded(const QModelIndex& parent)
+{
+    for (int row = 0; row < model.rowCount(parent); ++row) {
+        if (const QModelIndex index = model.index(row, 0, parent); isExpanded(index)) {
+            expandedItems.push_back(model.id(index));
+            keepExpanded(index);
+        }
+    }
+}
+
+void CDeviceTreeCtrl::restorePlace()
+{
+    expand(model.index(0, 0));
+    for (const DeviceId& id : std::exchange(expandedItems, {}))
+        expand(model.find(id));
+    select(currentItem);
+    executeDelayedItemsLayout();
+    verticalScrollBar()->setValue(scrolled);
+}
+
+// --- Commands ---
+
+void CDeviceTreeCtrl::contextMenuEvent(QContextMenuEvent* event)
+{
+    const QModelIndex index =
+        event->reason() == QContextMenuEvent::Keyboard ? currentIndex() : indexAt(event->pos());
+    if (!index.isValid())
+        return;
+    setCurrentIndex(index);
+
+    auto menu = new QMenu(this);
+    menu->setAttribute(Qt::WA_DeleteOnClose);
+    const auto node = model.node(index);
+    if (node && node->kind == DeviceNodeKind::Device)
+        addDeviceCommands(*menu, index, node->device);
+    else if (node && node->kind == DeviceNodeKind::Channel)
+        addChannelCommands(*menu, node->device);
+    else
+        addGroupCommands(*menu, index);
+    menu->popup(event->globalPos());
+}
+
+void CDeviceTreeCtrl::addGroupCommands(QMenu& menu, const QModelIndex& index)
+{
+    add(menu, 36, [this, index = QPersistentModelIndex(index)] { expandRecursively(index); });
+    add(menu, 204, [this] { app.deviceTree.load(); });
+
+    if (const auto first = model.node(model.index(0, 0, index)); first && first->device.isVideo()) {
+        std::vector<VideoRequest> channels = model.videoChannels(index);
+        std::erase_if(channels, [](const VideoRequest& channel) { return !channel.State; });
+        const bool any = !channels.empty();
+        add(menu, 202, [this, channels] { emit openChannels(channels); })->setEnabled(any);
+        add(menu, 203, [this, channels] { emit fillWindows(channels); })->setEnabled(any);
+    }
+    if (const auto node = model.node(index);
+        node && node->kind == DeviceNodeKind::Area && model.hasVehicleBelow(index)) {
+        add(menu, 252);
+        add(menu, 1350);
+        if (app.settings.clientMode == ClientMode::Locks)
+            add(menu, 1284);
+    }
+}
+
+void CDeviceTreeCtrl::addDeviceCommands(QMenu& menu, const QModelIndex& index, const VideoRequest& device)
+{
+    if (device.may(DeviceRight::SetUp))
+        add(menu, 219);
+    if (device.may(DeviceRight::Talk)) {
+        const bool isTalking = talk.partner().PUID == device.PUID;
+        addSwitch(menu, 212, isTalking,
+                  [this, device, isTalking] { isTalking ? talk.end() : talk.start(device); });
+    }
+    add(menu, 250, [this, index = QPersistentModelIndex(index), device] { takeSnapshots(index, device); });
+
+    constexpr int vehicleRecorder = 1;
+    if (device.PuCategory != vehicleRecorder)
+        return;
+    for (const quint32 text : {249, 1073, 1077, 1350})
+        add(menu, text);
+    if (app.settings.clientMode == ClientMode::Locks) {
+        if (app.devices.HasLocks(device.PUID))
+            add(menu, 1284);
+        if (app.login.userRight == 1)
+            add(menu, 1324);
+    }
+}
+
+void CDeviceTreeCtrl::addChannelCommands(QMenu& menu, const VideoRequest& channel)
+{
+    if (!channel.State) {
+        add(menu, 220);
+    } else if (channel.isVideo()) {
+        add(menu, 210, [this, channel] { emit openChannel(channel); });
+        int& preferred = app.settings.StreamType;
+        addSwitch(menu, 211, preferred, [&preferred] { preferred = !preferred; });
+    } else if (channel.GUType == ChannelType::AlarmInput) {
+        for (const quint32 text : {205, 206, 207})
+            add(menu, text);
+    } else {
+        for (const quint32 text : {208, 209})
+            add(menu, text);
+    }
+}
+
+void CDeviceTreeCtrl::takeSnapshots(const QModelIndex& index, const VideoRequest& device)
+{
+    const std::vector<VideoRequest> channels = model.videoChannels(index, true);
+    if (channels.empty()) {
+        showMessage(LoadText(253), LoadText(1209), MessageKind::Notice);
+        return;
+    }
+    const auto request = snapshots.emplace(snapshots.end());
+    request->start([&library = app.library, channels] { return ::takeSnapshots(library, channels); },
+                   [this, request, name = device.PUName](bool success) {
+                       snapshots.erase(request);
+                       emit snapshotTaken(name, success);
+                   });
+}

@@ -1,0 +1,66 @@
+#pragma once
+
+#include <list>
+
+#include <QTreeView>
+
+#include "program/live/device_model.h"
+#include "program/live/talk_back.h"
+#include "program/shell/dunmarrow_app.h"
+
+class EmptyNote;
+class QMenu;
+
+/// The device tree of the live page. From here the operator opens video, talks to drivers and has snapshots
+/// taken.
+class CDeviceTreeCtrl : public QTreeView
+{
+    Q_OBJECT
+
+public:
+    explicit CDeviceTreeCtrl(CDunmarrowApp& app);
+
+    DeviceModel& devices() { return model; }
+    /// Selects a device or channel and brings it into view; one that the tree lacks changes nothing.
+    void select(const DeviceId& id);
+
+    void endTalk() { talk.end(); }
+    void ReloadTexts();
+    /// The user signed out.
+    void ResetContent();
+
+signals:
+    /// To be shown in the selected live window.
+    void openChannel(const VideoRequest& channel);
+    /// To be shown side by side, from the first live window on.
+    void openChannels(const std::vector<VideoRequest>& channels);
+    /// To be shown in the live windows that are in view.
+    void fillWindows(const std::vector<VideoRequest>& channels);
+    void deviceClicked(const DeviceId& device);
+    /// A device was asked for pictures of its channels.
+    void snapshotTaken(const QString& device, bool success);
+
+protected:
+    void contextMenuEvent(QContextMenuEvent* event) override;
+
+private:
+    void addGroupCommands(QMenu& menu, const QModelIndex& index);
+    void addDeviceCommands(QMenu& menu, const QModelIndex& index, const VideoRequest& device);
+    void addChannelCommands(QMenu& menu, const VideoRequest& channel);
+    void takeSnapshots(const QModelIndex& index, const VideoRequest& device);
+
+    void keepPlace();
+    void restorePlace();
+    void keepExpanded(const QModelIndex& parent);
+
+    CDunmarrowApp& app;
+    DeviceModel model;
+    EmptyNote* emptyNote;
+    TalkBack talk;
+    std::list<BackgroundRequest> snapshots;
+
+    // What the operator sees of the tree, while it is loaded anew.
+    std::vector<DeviceId> expandedItems;
+    DeviceId currentItem;
+    int scrolled = 0;
+};

@@ -1,0 +1,147 @@
+#include "program/live/page_preview.h"
+
+#include <QHBoxLayout>
+
+#include "program/controls/png_button.h"
+#include "program/controls/texts.h"
+#include "support/base/time.h"
+
+using namespace Qt::StringLiterals;
+
+CPagePreview::CPagePreview(CDunmarrowApp& app)
+    : app(app),
+      leftPane(new CLeftPreview(app)),
+      strip(new CCuDialog(nullptr, Place::Page)),
+      collapse(new CPngButton),
+      frame(new CChildPreview(app)),
+      bottomPane(new CBottomPreview(app))
+{
+    strip->SetBkColor(Theme::bar);
+    strip->setFixedWidth(8);
+    auto stripColumn = new QVBoxLayout(strip);
+    stripColumn->setContentsMargins(0, 0, 0, 0);
+    stripColumn->addWidget(collapse, 0, Qt::AlignVCenter);
+
+    auto row = new QHBoxLayout(this);
+    row->setContentsMargins(0, 0, 0, 0);
+    row->setSpacing(0);
+    row->addWidget(leftPane);
+    row->addWidget(strip);
+    auto column = new QVBoxLayout;
+    column->setSpacing(0);
+    column->addWidget(frame, 1);
+    column->addWidget(bottomPane);
+    row->addLayout(column, 1);
+
+    connect(collapse, &CPngButton::clicked, this, [this] { showLeft(!isLeftShown); });
+    connect(frame, &CChildPreview::toggleFullScreen, this, &CPage::toggleFullScreen);
+    connect(frame, &CChildPreview::expandBottom, this, &CPagePreview::SetBottomExpanded);
+    connect(&app.deviceTree, &DeviceTree::loaded, this, &CPagePreview::RefreshVehicleFixes);
+    addAction(bottomPane->lists().exportAction());
+    connectTree();
+    connectAlarms();
+    showLeft(true);
+    ReloadTexts();
+}
+
+void CPagePreview::connectTree()
+{
+    CDeviceTreeCtrl& tree = leftPane->tree();
+    CMngPreview& grid = frame->grid();
+    CBottomChildPreview& lists = bottomPane->lists();
+
+    connect(&tree, &CDeviceTreeCtrl::openChannel, this, [this, &grid](const VideoRequest& channel) {
+        if (frame->showsVideo())
+            grid.OpenChannel(channel);
+    });
+    connect(&tree, &CDeviceTreeCtrl::openChannels, this,
+            [this, &grid](const std::vector<VideoRequest>& channels) {
+                if (frame->showsVideo())
+                    grid.OpenChannels(channels);
+            });
+    connect(&tree, &CDeviceTreeCtrl::fillWindows, this,
+            [this, &grid](const std::vector<VideoRequest>& channels) {
+                const int first = grid.page() * grid.windowsPerPage();
+                for (int i = 0;
+                     frame->showsVideo() && i < std::min(int(channels.size()), grid.windowsPerPage()); ++i)
+                    grid.GetGridWindow((first + i) % CMngPreview::Windows)->StartVideo(channels[size_t(i)]);
+            });
+    connect(&tree, &CDeviceTreeCtrl::deviceClicked, &lists, &CBottomChildPreview::SelectVehicle);
+    connect(&tree, &CDeviceTreeCtrl::snapshotTaken, &lists, [&lists](const QString& device, bool success) {
+        const QString time = Clock::now().toLocalTime().toString(u"yyyy-MM-dd HH:mm:ss"_s);
+        lists.InsertInfoItem(time, device, LoadText(success ? 237 : 238));
+    });
+    connect(&grid, &CMngPreview::selectionChanged, &tree, [&grid, &tree] {
+        if (const DeviceId channel = grid.GetSelectedWindow()->GetVideoRequest().GUID; !channel.isEmpty())
+            tree.select(channel);
+    });
+}
+
+void CPagePreview::connectAlarms()
+{
+    connect(&app.linkage, &AlarmLinkage::blink, &blinker, &TreeBlinker::add);
+    connect(&app.linkage, &AlarmLinkage::deviceWentOffLine, &blinker,
+            qOverload<const DeviceId&>(&TreeBlinker::clear));
+    connect(&app.events, &EventDispatcher::connectionLost, &blinker, qOverload<>(&TreeBlinker::clear));
+    connect(&blinker, &TreeBlinker::shown, this, [this](const TreeBlinkRequest& request, bool alarm) {
+        leftPane->tree().devices().setAlarm(request.device, request.channel, alarm);
+        bottomPane->lists().SetVehicleAlarm(request.device, alarm);
+        bottomPane->SetAlarm(alarm);
+    });
+    connect(&app.events, &EventDispatcher::locateVehicle, &leftPane->tree(),
+            [this](const DeviceId& vehicle) { leftPane->tree().select(vehicle.channel(DeviceId::Node)); });
+}
+
+/// Asks where the vehicles were last that have not told it since.
+void CPagePreview::RefreshVehicleFixes()
+{
+    std::vector<DeviceId> silent;
+    for (const VideoRequest& device : app.devices.GetVideoRequests()) {
+        if (!app.fleet.GetCachedAddress(device.PUID))
+            silent.push_back(device.PUID);
+    }
+    lastPositions.start([&library = app.library, silent] { return GetEndGpsInfo(library, silent).value; },
+                        [this](const std::vector<PuGpsInfo_t>& positions) {
+                            for (const PuGpsInfo_t& position : positions)
+                                app.fleet.QueueGpsJob(position);
+                        });
+}
+
+void CPagePreview::ReloadTexts()
+{
+    SetBottomExpanded(app.settings.ShowBottom);
+}
+
+void CPagePreview::ResetContent()
+{
+    lastPositions.cancel();
+    blinker.clear();
+}
+
+void CPagePreview::SetBottomExpanded(bool expanded)
+{
+    bottomPane->SetExpanded(expanded);
+}
+
+void CPagePreview::showLeft(bool show)
+{
+    isLeftShown = show;
+    leftPane->setVisible(show);
+    collapse->SetPngImage(show ? u"Btn_Border_L.bmp"_s : u"Btn_Border_R.bmp"_s);
+}
+
+void CPagePreview::SetFullView(bool full)
+{
+    bottomPane->FinishSlide();
+    leftPane->setVisible(!full && isLeftShown);
+    strip->setVisible(!full);
+    bottomPane->setVisible(!full);
+    frame->SetFullView(full);
+}
+
+void CPagePreview::ClosePage()
+{
+    bottomPane->FinishSlide();
+    leftPane->tree().endTalk();
+    StopAllVideo();
+}

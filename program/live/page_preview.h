@@ -1,0 +1,47 @@
+#pragma once
+
+#include "program/live/bottom_preview.h"
+#include "program/live/child_preview.h"
+#include "program/live/left_preview.h"
+#include "program/live/tree_blinker.h"
+#include "program/shell/page.h"
+
+/// The live page: the device tree at the left, live windows and map beside it, lists below.
+class CPagePreview : public CPage
+{
+    Q_OBJECT
+
+public:
+    explicit CPagePreview(CDunmarrowApp& app);
+
+    CLeftPreview& left() { return *leftPane; }
+    CChildPreview& middle() { return *frame; }
+    CBottomPreview& bottom() { return *bottomPane; }
+
+    /// Whether the lists are shown, or only their tabs.
+    void SetBottomExpanded(bool expanded);
+
+    bool HasOpenVideo() const override { return frame->grid().HasOpenVideo(); }
+    void StopAllVideo() override { frame->grid().StopAllVideo(); }
+    void ClosePage() override;
+    void SetFullView(bool full) override;
+    void OnShowPage(bool shown) override { frame->OnShowPage(shown); }
+    void ReloadTexts() override;
+    void ResetContent() override;
+
+private:
+    void connectTree();
+    void connectAlarms();
+    void showLeft(bool show);
+    void RefreshVehicleFixes();
+
+    CDunmarrowApp& app;
+    CLeftPreview* leftPane;
+    CCuDialog* strip;     ///< between left pane and frame
+    CPngButton* collapse; ///< hides the left pane
+    CChildPreview* frame;
+    CBottomPreview* bottomPane;
+    bool isLeftShown = true;
+    TreeBlinker blinker;
+    BackgroundRequest lastPositions;
+};

@@ -1,0 +1,76 @@
+#pragma once
+
+#include <unordered_map>
+#include <vector>
+
+#include <QAbstractTableModel>
+#include <QIcon>
+
+#include "program/controls/sort_list.h"
+#include "support/records/car_pin.h"
+
+/// The vehicles below the live page, each with what it last told. A click on a heading sorts them once;
+/// vehicles that come later stand at the end.
+class VehicleList : public QAbstractTableModel
+{
+    Q_OBJECT
+
+public:
+    VehicleList();
+
+    /// Columns as the language file has them: text 69, or 116 without addresses.
+    void setHeadings(const QString& headings, bool addresses);
+    const std::vector<ListColumn>& headings() const { return columns; }
+
+    /// Lists these instead of those before. Of some nothing but the name may be known.
+    void set(const std::vector<GIS_CAR_PIN>& pins);
+    /// What a vehicle tells now. Lists it when it is new.
+    void update(const GIS_CAR_PIN& pin);
+    void setOnLine(const DeviceId& vehicle, bool onLine);
+    void setAllOffLine();
+    void setAlarm(const DeviceId& vehicle, bool alarm);
+
+    QModelIndex find(const DeviceId& vehicle) const;
+
+    int rowCount(const QModelIndex& parent = {}) const override;
+    int columnCount(const QModelIndex& parent = {}) const override;
+    QVariant data(const QModelIndex& index, int role = Qt::DisplayRole) const override;
+    QVariant headerData(int section, Qt::Orientation orientation, int role = Qt::DisplayRole) const override;
+    void sort(int column, Qt::SortOrder order) override;
+
+private:
+    enum Field
+    {
+        Number,
+        State,
+        Name,
+        Organisation,
+        Position,
+        Address,
+        Heading,
+        Speed,
+        Mileage,
+        Driver,
+        Phone,
+        Plate,
+        Time
+    };
+    struct Row
+    {
+        DeviceId id;
+        GIS_CAR_PIN pin;
+        bool alarm = false;
+
+        bool isOnLine() const { return pin.state != CarState::OffLine; }
+    };
+    Field field(int column) const;
+    static int alignment(Field field);
+    QString text(int row, Field field) const;
+    void changed(int row);
+
+    const QList<QIcon> images;
+    std::vector<ListColumn> columns;
+    bool hasAddresses = true;
+    std::vector<Row> rows;
+    std::unordered_map<DeviceId, int> byId;
+};
