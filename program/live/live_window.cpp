@@ -32,10 +32,12 @@ QString nameOf(const VideoRequest& channel)
 } // namespace
 
 CDlgPreview::CDlgPreview(CDunmarrowApp& app)
-    : CCuDialog(nullptr, Place::Page), app(app), view(new VideoView(this))
+    : CCuDialog(nullptr, Place::Page), app(app), view(new VideoView(app))
 {
     SetBkColor(Theme::video);
     setAcceptDrops(true);
+    view->setParent(this);
+    connect(view, &VideoView::stateChanged, this, &CDlgPreview::updateStrip);
     const std::array<std::pair<QString, void (CDlgPreview::*)()>, Buttons> commands{
         {{u"Preview_Pause.png"_s, &CDlgPreview::TogglePlayMode},
          {u"Preview_Zoom.png"_s, nullptr}, // the zoom window is still to come
@@ -53,15 +55,10 @@ CDlgPreview::CDlgPreview(CDunmarrowApp& app)
     figures.setInterval(1500);
     connect(&figures, &QTimer::timeout, this, [this] {
         ++figure;
-        if (video->isRunning())
-            showState();
+        updateStrip();
     });
     closing.setInterval(1000);
     connect(&closing, &QTimer::timeout, this, &CDlgPreview::countDown);
-    connect(&app.locks, &VehicleLocks::changed, this, [this](const DeviceId& vehicle) {
-        if (vehicle == request.PUID.device())
-            showLocks();
-    });
     ApplySettings();
     ReloadTexts();
     updateButtons();
@@ -72,154 +69,92 @@ CDlgPreview::CDlgPreview(CDunmarrowApp& app)
 void CDlgPreview::StartVideo(const VideoRequest& channel)
 {
     StopVideo();
-    auto started = std::make_unique<LiveVideo>(app.videos, channel, view->playWindow());
-    if (!started->player()) {
-        showMessage(LoadText(1233), LoadText(1209), MessageKind::Notice);
+    if (!view->open(channel))
         return;
-    }
-    video = std::move(started);
-    request = channel;
-    connect(video.get(), &LiveVideo::stateChanged, this, &CDlgPreview::showState);
-    connect(video.get(), &LiveVideo::recordingChanged, this, &CDlgPreview::updateButtons);
-    connect(video.get(), &LiveVideo::began, this, &CDlgPreview::beginCountdown);
+    connect(view->video(), &LiveVideo::recordingChanged, this, &CDlgPreview::updateButtons);
+    connect(view->video(), &LiveVideo::began, this, &CDlgPreview::beginCountdown);
     SetCushion(usualCushion);
-    SetSound(soundOn);
+    applySound();
     figures.start();
-    ApplySettings();
-    showState();
     updateButtons();
     emit channelChanged();
 }
 
 void CDlgPreview::StopVideo()
 {
-    if (!video)
+    if (!isPlaying())
         return;
-    video.reset();
-    request = {};
+    view->close();
     paused = false;
     hasAlarm = false;
     figures.stop();
     closing.stop();
-    showState();
     updateButtons();
     emit channelChanged();
 }
 
 void CDlgPreview::SetVideoRequest(const VideoRequest& channel)
 {
-    request = channel;
-    if (video)
-        video->setOnLine(channel.State);
-    update();
-}
-
-void CDlgPreview::showState()
-{
-    using State = LiveVideo::State;
-    constexpr quint32 refused = 0x80009001;
-    const QString& reasons = app.edition().ErrorReport;
-    if (!video) {
-        state.clear();
-        view->setNote(VideoView::Note::Idle);
-    } else {
-        switch (video->state()) {
-        case State::Opening:
-            state = LoadText(168);
-            view->setNote(VideoView::Note::Waiting, state);
-            break;
-        case State::Refused:
-            state = GetErrorText(refused, reasons);
-            view->setNote(VideoView::Note::Trouble, state, GetErrorText(quint32(video->failure()), reasons));
-            break;
-        case State::Running:
-            state = showsFigures ? mediaFigure() : LoadText(169);
-            view->setNote(VideoView::Note::None);
-            break;
-        case State::Reconnecting:
-        case State::ReconnectingLater:
-        case State::OffLine:
-            state = LoadText(video->state() == State::Reconnecting        ? 170
-                             : video->state() == State::ReconnectingLater ? 172
-                                                                          : 171);
-            view->setNote(VideoView::Note::Trouble, state);
-            break;
-        }
-    }
+    view->setChannel(channel);
     updateStrip();
-}
-
-void CDlgPreview::showLocks()
-{
-    if (!video)
-        return;
-    constexpr int lineHeight = 20, margin = 20;
-    const QStringList lines = app.locks.lines(request.PUID);
-    for (int line = 0; line < 2; ++line) {
-        const int top = view->height() - 70 + line * lineHeight;
-        if (line < lines.size())
-            VxPlaySetOsdString(video->player(), line,
-                               {lines[line], {margin, top, view->width() - 2 * margin, lineHeight}});
-        else
-            VxPlayRemoveOsdstring(video->player(), line);
-    }
 }
 
 // --- What the operator does ---
 
 void CDlgPreview::TogglePlayMode()
 {
-    if (!video)
+    if (!isPlaying())
         return;
     paused = !paused;
-    VxPlaySetPlayMode(video->player(), paused ? VxPlayMode::Pause : VxPlayMode::Normal);
+    VxPlaySetPlayMode(video()->player(), paused ? VxPlayMode::Pause : VxPlayMode::Normal);
     updateButtons();
 }
 
 void CDlgPreview::ToggleRecord()
 {
-    if (!video)
+    if (!isPlaying())
         return;
-    if (video->isRecording())
-        return video->stopRecord();
-    if (!request.may(DeviceRight::Record)) {
+    if (video()->isRecording())
+        return view->video()->stopRecord();
+    if (!GetVideoRequest().may(DeviceRight::Record)) {
         showMessage(LoadText(1234), LoadText(1209), MessageKind::Notice);
         return;
     }
-    const auto tell = [app = QPointer(&app), name = nameOf(request)] {
+    const auto tell = [app = QPointer(&app), name = nameOf(GetVideoRequest())] {
         if (app)
             app->ShowNote(NoteKind::Notice, name + u'\n' + LoadText(1408));
     };
-    if (!video->startRecord(app.settings.Record, VxPlayFileType(app.settings.FileType), tell))
+    if (!view->video()->startRecord(app.settings.Record, VxPlayFileType(app.settings.FileType), tell))
         tell();
 }
 
 void CDlgPreview::Snapshot()
 {
-    if (!video)
+    if (!isPlaying())
         return;
     // The name is taken at once, so that the next snapshot finds another one.
-    const QString path = NewMediaPath(app.settings.Capture, request.GUID, u"bmp"_s);
+    const QString path = NewMediaPath(app.settings.Capture, GetVideoRequest().GUID, u"bmp"_s);
     QFile file(path);
     const bool isTaken = !path.isEmpty() && file.open(QIODevice::NewOnly);
-    runInBackground([app = QPointer(&app), player = video->player(), name = nameOf(request), path, isTaken] {
-        const bool isSaved = isTaken && VxPlayCapturePicture(player, path);
-        if (isTaken && !isSaved)
-            QFile::remove(path);
-        callOnGuiThread([=] {
-            if (app && isSaved)
-                app->ShowNote(NoteKind::Snapshot, path);
-            else if (app)
-                app->ShowNote(NoteKind::Notice, name + u':' + LoadText(153));
+    runInBackground(
+        [app = QPointer(&app), player = video()->player(), name = nameOf(GetVideoRequest()), path, isTaken] {
+            const bool isSaved = isTaken && VxPlayCapturePicture(player, path);
+            if (isTaken && !isSaved)
+                QFile::remove(path);
+            callOnGuiThread([=] {
+                if (app && isSaved)
+                    app->ShowNote(NoteKind::Snapshot, path);
+                else if (app)
+                    app->ShowNote(NoteKind::Notice, name + u':' + LoadText(153));
+            });
         });
-    });
 }
 
 void CDlgPreview::SetCushion(int choice)
 {
     cushionChoice = choice;
-    if (video)
-        VxPlaySetCushionRange(video->player(), cushions.at(size_t(choice)));
+    if (isPlaying())
+        VxPlaySetCushionRange(video()->player(), cushions.at(size_t(choice)));
 }
 
 // --- What the grid tells ---
@@ -227,59 +162,62 @@ void CDlgPreview::SetCushion(int choice)
 void CDlgPreview::SetIndex(int index)
 {
     number = index;
-    update();
+    updateStrip();
 }
 
 void CDlgPreview::SetSound(bool on)
 {
-    soundOn = on;
-    if (!video)
+    if (std::exchange(soundOn, on) != on)
+        applySound();
+}
+
+void CDlgPreview::applySound()
+{
+    if (!isPlaying())
         return;
-    if (on && request.may(DeviceRight::Sound))
-        VxPlayOpenSound(video->player());
+    if (soundOn && GetVideoRequest().may(DeviceRight::Sound))
+        VxPlayOpenSound(video()->player());
     else
-        VxPlayCloseSound(video->player());
+        VxPlayCloseSound(video()->player());
 }
 
 void CDlgPreview::SetSelected(bool selected)
 {
     isSelected = selected;
-    update();
+    updateStrip();
 }
 
 void CDlgPreview::SetAlarm(bool alarm)
 {
     hasAlarm = alarm;
-    update();
+    updateStrip();
 }
 
 void CDlgPreview::ApplySettings()
 {
     stripShown = app.settings.ShowCaption;
-    if (video)
-        VxPlayRenderActualProportion(video->player(), app.settings.RealSize);
+    view->applySettings();
     layOut();
 }
 
 void CDlgPreview::ReloadTexts()
 {
+    view->reloadTexts();
     updateButtons();
-    showState();
-    showLocks();
 }
 
 void CDlgPreview::updateButtons()
 {
-    const bool isRecording = video && video->isRecording();
+    const bool isRecording = isPlaying() && video()->isRecording();
     const std::array<quint32, Buttons> tips{quint32(paused ? 152 : 147), 148,
                                             quint32(isRecording ? 154 : 149), 150, 151};
     for (size_t i = 0; i < Buttons; ++i) {
-        buttons[i]->setEnabled(video && i != Zoom);
+        buttons[i]->setEnabled(isPlaying() && i != Zoom);
         buttons[i]->setToolTip(LoadText(tips[i]));
     }
     buttons[PlayMode]->SetSelected(paused);
     buttons[Record]->SetSelected(isRecording);
-    update();
+    updateStrip();
 }
 
 // --- Closing by itself ---
@@ -296,8 +234,8 @@ void CDlgPreview::beginCountdown()
 void CDlgPreview::countDown()
 {
     if (Clock::steady() < closesAt)
-        return update();
-    app.ShowNote(NoteKind::Notice, nameOf(request) + LoadText(396));
+        return updateStrip();
+    app.ShowNote(NoteKind::Notice, nameOf(GetVideoRequest()) + LoadText(396));
     StopVideo();
 }
 
@@ -305,7 +243,7 @@ void CDlgPreview::countDown()
 
 QString CDlgPreview::mediaFigure() const
 {
-    const MediaInfo info = video->info();
+    const MediaInfo info = video()->info();
     switch (figure % 4) {
     case 0:
         return fillText(u"%s:%d"_s, {LoadText(183), info.frameRate});
@@ -334,7 +272,6 @@ void CDlgPreview::layOut()
         button->setVisible(hasStrip());
     }
     view->setGeometry(rect().adjusted(0, hasStrip() ? stripHeight : 0, 0, 0));
-    showLocks();
     updateStrip();
 }
 
@@ -354,7 +291,7 @@ void CDlgPreview::paintEvent(QPaintEvent*)
         static const QPixmap bell = LoadSkinImage(u"Preview_Alarm.png"_s);
         painter.drawPixmap(room.topLeft(), bell);
         room.setLeft(room.left() + iconWidth);
-    } else if (video && video->isRecording()) {
+    } else if (isPlaying() && video()->isRecording()) {
         painter.setRenderHint(QPainter::Antialiasing);
         painter.setPen(Qt::NoPen);
         painter.setBrush(QColor(Theme::alarmIcon));
@@ -372,15 +309,18 @@ void CDlgPreview::paintEvent(QPaintEvent*)
                          metrics.elidedText(text, Qt::ElideRight, room.width()));
         room.setLeft(room.left() + metrics.horizontalAdvance(text) + gap);
     };
-    if (!video)
+    if (!isPlaying())
         return write(LoadText(145) + QString::number(number + 1), Theme::disabled);
-    write(nameOf(request), isSelected || hasAlarm ? Theme::strongText : Theme::text);
+    write(nameOf(GetVideoRequest()), isSelected || hasAlarm ? Theme::strongText : Theme::text);
     // Where it is narrow, only what fits whole.
     const auto writeWhole = [&](const QString& text, const QColor& colour) {
         if (metrics.horizontalAdvance(text) <= room.width())
             write(text, colour);
     };
-    writeWhole(state, view->note() == VideoView::Note::Trouble ? Theme::warning : Theme::secondText);
+    if (view->hasTrouble())
+        writeWhole(view->state(), Theme::warning);
+    else
+        writeWhole(video()->isRunning() && showsFigures ? mediaFigure() : view->state(), Theme::secondText);
     if (closing.isActive()) {
         const auto left = std::chrono::ceil<std::chrono::seconds>(closesAt - Clock::steady());
         writeWhole(fillText(LoadText(191), {int(left.count())}), Theme::secondText);
@@ -426,14 +366,14 @@ void CDlgPreview::mouseDoubleClickEvent(QMouseEvent* event)
     if (stripShown && event->position().y() <= stripHeight + 1) {
         collapsed = !collapsed;
         layOut();
-    } else if (video) {
+    } else if (isPlaying()) {
         emit enlarge();
     }
 }
 
 void CDlgPreview::contextMenuEvent(QContextMenuEvent* event)
 {
-    if (!video)
+    if (!isPlaying())
         return;
     QMenu menu(this);
     const auto add = [&](quint32 text, quint32 checkedText, bool isChecked, auto command) {
@@ -443,11 +383,11 @@ void CDlgPreview::contextMenuEvent(QContextMenuEvent* event)
     };
     add(155, 163, paused, &CDlgPreview::TogglePlayMode);
     menu.addAction(LoadText(156), this, &CDlgPreview::Snapshot);
-    add(158, 165, video->isRecording(), &CDlgPreview::ToggleRecord);
+    add(158, 165, video()->isRecording(), &CDlgPreview::ToggleRecord);
     menu.addAction(LoadText(159), this, &CDlgPreview::StopVideo);
     add(160, 166, showsFigures, [this] {
         showsFigures = !showsFigures;
-        showState();
+        updateStrip();
     });
     if (fullView) {
         menu.addSeparator();

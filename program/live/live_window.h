@@ -4,9 +4,7 @@
 #include <optional>
 
 #include "program/controls/cu_dialog.h"
-#include "program/live/live_video.h"
 #include "program/live/video_view.h"
-#include "program/shell/dunmarrow_app.h"
 
 class CPngButton;
 
@@ -24,13 +22,13 @@ public:
     /// Ends the video before.
     void StartVideo(const VideoRequest& channel);
     void StopVideo();
-    bool isPlaying() const { return video != nullptr; }
+    bool isPlaying() const { return view->video(); }
     /// What is shown; with an empty GUID when nothing is.
-    const VideoRequest& GetVideoRequest() const { return request; }
+    const VideoRequest& GetVideoRequest() const { return view->channel(); }
     /// The same channel as the device list knows it now.
     void SetVideoRequest(const VideoRequest& channel);
     /// Null when nothing is shown.
-    const LiveVideo* liveVideo() const { return video.get(); }
+    const LiveVideo* video() const { return view->video(); }
 
     // --- What the operator does ---
 
@@ -94,9 +92,8 @@ private:
     void layOut();
     void updateStrip() { update(0, 0, width(), stripHeight); }
     void updateButtons();
-    void showState();
+    void applySound();
     QString mediaFigure() const;
-    void showLocks();
     void beginCountdown();
     void countDown();
 
@@ -114,13 +111,10 @@ private:
     std::optional<QPoint> dragStart;
     bool isDragged = false;
 
-    VideoRequest request;
-    std::unique_ptr<LiveVideo> video;
     bool paused = false;
     bool soundOn = false;
     int cushionChoice = 0;
 
-    QString state; ///< behind the name
     bool showsFigures = true;
     int figure = 0; ///< those of the stream take turns
     QTimer figures;

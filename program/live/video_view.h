@@ -2,29 +2,39 @@
 
 #include <QWidget>
 
+#include "program/live/live_video.h"
+#include "program/shell/dunmarrow_app.h"
 #include "support/player/play_wnd.h"
 
-/// Where live video appears. The last picture stays until the next one, under a shade when it is out of date,
-/// with words that say why.
+/// Shows a channel's live video. The last picture stays until the next one comes, under a shade when it is
+/// out of date, with words that say why.
 class VideoView : public QWidget
 {
     Q_OBJECT
 
 public:
-    explicit VideoView(QWidget* parent = nullptr);
+    explicit VideoView(CDunmarrowApp& app);
 
-    VxPlayWnd* playWindow() { return &pictures; }
+    /// Ends the video before. False, after telling the operator, when this machine cannot play video.
+    bool open(const VideoRequest& channel);
+    void close();
+    /// Null when nothing is shown.
+    LiveVideo* video() const { return live.get(); }
+    /// What is shown; with an empty GUID when nothing is.
+    const VideoRequest& channel() const { return request; }
+    /// The same channel as the device list knows it now.
+    void setChannel(const VideoRequest& channel);
 
-    enum class Note
-    {
-        None,
-        Idle, ///< nothing is to be seen: a dim camera
-        Waiting,
-        Trouble
-    };
-    /// What is said over the picture, in one or two lines.
-    void setNote(Note note, const QString& state = {}, const QString& advice = {});
-    Note note() const { return kind; }
+    /// How the video goes.
+    const QString& state() const { return stateText; }
+    bool hasTrouble() const { return note == Note::Trouble; }
+
+    /// Takes the settings over that concern the picture.
+    void applySettings();
+    void reloadTexts();
+
+signals:
+    void stateChanged();
 
 protected:
     void resizeEvent(QResizeEvent* event) override;
@@ -33,8 +43,22 @@ protected:
     void paintEvent(QPaintEvent* event) override;
 
 private:
+    enum class Note
+    {
+        None,
+        Idle, ///< a dim camera
+        Waiting,
+        Trouble
+    };
+    void showState();
+    void showLocks();
+
+    CDunmarrowApp& app;
+    VideoRequest request;
     VxPlayWnd pictures;
-    Note kind = Note::Idle;
-    QString state;
-    QString advice;
+    std::unique_ptr<LiveVideo> live; ///< ends before its window
+
+    Note note = Note::Idle;
+    QString stateText;
+    QString advice; ///< a second line, in trouble
 };

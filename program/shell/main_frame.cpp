@@ -8,6 +8,7 @@
 
 #include "program/controls/png_button.h"
 #include "program/controls/texts.h"
+#include "program/live/popup_video.h"
 #include "program/pages.h"
 #include "program/shell/about.h"
 #include "program/shell/helpers.h"
@@ -16,7 +17,12 @@
 using namespace Qt::StringLiterals;
 
 CMainFrame::CMainFrame(CDunmarrowApp& app)
-    : app(app), toolBar(new CToolBarDlg), trouble(new CColorStatic), view(new CChildView), fullScreen(view)
+    : app(app),
+      toolBar(new CToolBarDlg),
+      trouble(new CColorStatic),
+      view(new CChildView),
+      popupVideo(new CDlgPopupVideo(app, this)),
+      fullScreen(view)
 {
     setWindowTitle(app.edition().title);
     setWindowIcon(QIcon(Folders::data() + "/App.ico"_L1));
@@ -60,6 +66,9 @@ void CMainFrame::followEvents()
     connect(&app, &CDunmarrowApp::note, &info, &CDlgInfo::ShowMessage);
     connect(&app.events, &EventDispatcher::notice, &info,
             [this](const QString& text) { info.ShowMessage(NoteKind::Alarm, text); });
+    connect(
+        &app.events, &EventDispatcher::showPopupVideo, popupVideo,
+        [this](const DeviceId& vehicle, int channels) { popupVideo->ShowDevice(vehicle, channels, true); });
 
     connect(&app.events, &EventDispatcher::connectionLost, this, [this] { showTrouble(1401); });
     connect(&app.intake, &NotificationIntake::subscriptionFailed, this, [this] { showTrouble(1406); });
@@ -79,6 +88,7 @@ void CMainFrame::leave()
     view->ClosePages();
     app.log.AddOperationLog(LogType::Operation, LoadText(229), LoadText(235));
     info.Close();
+    popupVideo->close();
     showTrouble(0);
     hide();
 }

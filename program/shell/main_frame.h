@@ -7,6 +7,7 @@
 #include "program/shell/info_popup.h"
 #include "program/shell/tool_bar.h"
 
+class CDlgPopupVideo;
 class QShortcut;
 
 /// The main window: the tool bar, the page that it chooses, and the note in the corner of the screen.
@@ -44,6 +45,7 @@ private:
     CColorStatic* trouble;
     CChildView* view;
     CDlgInfo info;
+    CDlgPopupVideo* popupVideo;
     CFullScreenHelper fullScreen;
     QShortcut* leaveFullScreen;
 };

@@ -19,11 +19,10 @@ struct Client
         app.deviceTree.load();
         if (!QTest::qWaitFor([this] { return !app.deviceTree.nodes().empty(); }, 20'000))
             qWarning("no devices");
-        for (const VideoRequest& device : app.devices.GetVideoRequests(true)) {
-            for (const DEVICE_NODE& node : app.devices.GetDeviceNodes(device.PUID)) {
-                if (node.device.GUType == ChannelType::Video)
-                    cameras.push_back(node.device);
-            }
+        for (const DeviceTree::Node& place : app.deviceTree.nodes()) {
+            const VideoRequest device = app.devices.GetNodeAt(place.position)->device;
+            if (device.GUType == ChannelType::Video && device.State && device.PuCategory == 1)
+                cameras.push_back(device);
         }
     }
 

@@ -1,0 +1,116 @@
+#include "program/live/popup_video.h"
+
+#include <QCloseEvent>
+#include <QHBoxLayout>
+#include <QTreeWidget>
+
+#include "program/controls/texts.h"
+
+namespace {
+constexpr int listWidth = 132;
+constexpr QSize cameraSize(240, 208); ///< with the strip
+constexpr QSize enlargedSize(600, 400);
+constexpr QPoint firstPlace(238, 460);
+} // namespace
+
+CDlgPopupVideo::CDlgPopupVideo(CDunmarrowApp& app, QWidget* parent)
+    : CCuDialog(parent), app(app), video(new CMapDlgPreview(app)), list(new QTreeWidget)
+{
+    setWindowFlags(Qt::Tool);
+    setAttribute(Qt::WA_ShowWithoutActivating);
+    setMinimumSize(300, 100);
+    list->setColumnCount(2);
+    list->setRootIsDecorated(false);
+    list->setFixedWidth(listWidth);
+    list->setFocusPolicy(Qt::NoFocus);
+
+    auto layout = new QHBoxLayout(this);
+    layout->setContentsMargins(0, 0, 0, 0);
+    layout->setSpacing(0);
+    layout->addWidget(video, 1);
+    layout->addWidget(list);
+    move(firstPlace);
+
+    connect(video, &CMapDlgPreview::closed, this, &CDlgPopupVideo::RemoveAlarm);
+    connect(video, &CMapDlgPreview::enlargedChanged, this, &CDlgPopupVideo::exchangeSizes);
+    connect(list, &QTreeWidget::itemDoubleClicked, this, [this](QTreeWidgetItem* item) {
+        const Row chosen = rows.at(size_t(list->indexOfTopLevelItem(item)));
+        play(chosen, allChannels);
+    });
+    ReloadTexts();
+}
+
+std::vector<CDlgPopupVideo::Row>::iterator CDlgPopupVideo::find(const DeviceId& device)
+{
+    return std::ranges::find(rows, device.device(), &Row::device);
+}
+
+void CDlgPopupVideo::ShowDevice(const DeviceId& device, int channels, bool alarm)
+{
+    const auto node = app.devices.GetDeviceNode(device);
+    if (!node || !node->device.State)
+        return;
+    const Row row{device.device(), node->device.PUName, alarm};
+    if (const auto known = find(device); known != rows.end())
+        *known = row;
+    else
+        rows.push_back(row);
+    if (alarm && video->isOpen())
+        fillList();
+    else
+        play(row, channels);
+}
+
+void CDlgPopupVideo::play(const Row& row, int channels)
+{
+    if (!video->OpenVideo(row.device, channels, row.alarm))
+        return RemoveAlarm(row.device);
+    setWindowTitle(video->title());
+    resize(cameraSize.width() * video->paneCount() + listWidth, cameraSize.height());
+    otherSize = enlargedSize + QSize(listWidth, 0);
+    fillList();
+    show();
+}
+
+void CDlgPopupVideo::RemoveAlarm(const DeviceId& device)
+{
+    if (const auto row = find(device); row != rows.end())
+        rows.erase(row);
+    if (rows.empty())
+        close();
+    else
+        play(Row(rows.front()), allChannels);
+}
+
+void CDlgPopupVideo::fillList()
+{
+    list->clear();
+    for (const Row& row : rows) {
+        auto item = new QTreeWidgetItem(list, {row.name, LoadText(row.alarm ? 93 : 28)});
+        if (row.alarm)
+            item->setForeground(1, QColor(Theme::alarmText));
+        item->setSelected(row.device == video->pane(0)->channel().PUID.device());
+    }
+}
+
+void CDlgPopupVideo::exchangeSizes()
+{
+    const QSize before = size();
+    resize(otherSize);
+    otherSize = before;
+}
+
+void CDlgPopupVideo::ReloadTexts()
+{
+    list->setHeaderLabels({LoadText(193), LoadText(194)});
+    list->setColumnWidth(0, 71);
+    fillList();
+}
+
+void CDlgPopupVideo::closeEvent(QCloseEvent* event)
+{
+    video->CloseVideo();
+    rows.clear();
+    list->clear();
+    event->accept();
+}
