@@ -17,7 +17,7 @@ struct Endpoint
 std::optional<QString> resolveHost(const QString& host, std::chrono::milliseconds deadline,
                                    const WakeEvent& end);
 
-/// A connected socket that never blocks by itself.
+/// A connected socket that never blocks by itself: TCP, or UDP for media.
 class CTcpClient
 {
 public:

@@ -18,11 +18,11 @@ void TextMessageReader::add(QByteArrayView bytes)
 {
     if (broken)
         return;
-    // What was taken is dropped now and then, not for each of many small messages.
-    if (position > 0 && position >= waiting.size() / 2) {
+    if (position == waiting.size())
+        waiting.clear(); // gives back the room of a large message
+    else
         waiting.remove(0, position);
-        position = 0;
-    }
+    position = 0;
     waiting.append(bytes);
 }
 

@@ -21,10 +21,11 @@ void CodecTest::requestsAreWrittenByteForByte()
 {
     QCOMPARE(http_makeHttp("GET", 1133018123, "DeviceListReq", "User=a&AreaID=b"),
              QByteArray("GET /DeviceListReq?User=a&AreaID=b HTTP/1.0\r\nSeq:1133018123\r\n\r\n"));
-    QCOMPARE(http_makeHttp("POST", 12, "SetELockSet", {}, "<a/>"),
-             QByteArray("POST /SetELockSet HTTP/1.0\r\nAccept:*/*\r\nAccept-Language: zh-cn\r\n"
-                        "Content-Type:text/xml;charset=UTF-8\r\n\t\t\t\t  Content-Length:4\r\n"
-                        "User-Agent: Mozilla/4.0\r\nHost: NULL\r\nCookie: sessionId=12\r\nSeq:12\r\n\r\n<a/>"));
+    QCOMPARE(
+        http_makeHttp("POST", 12, "SetELockSet", {}, "<a/>"),
+        QByteArray("POST /SetELockSet HTTP/1.0\r\nAccept:*/*\r\nAccept-Language: zh-cn\r\n"
+                   "Content-Type:text/xml;charset=UTF-8\r\n\t\t\t\t  Content-Length:4\r\n"
+                   "User-Agent: Mozilla/4.0\r\nHost: NULL\r\nCookie: sessionId=12\r\nSeq:12\r\n\r\n<a/>"));
     TextMessageReader reader;
     reader.add(http_makeHttp("RESPONSE", 7, "TourModifyQuery", {}, "<b/>"));
     const auto answer = PlatformMessage::read(*reader.next());
