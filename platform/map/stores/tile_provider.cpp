@@ -1,0 +1,29 @@
+#include "platform/map/stores/tile_provider.h"
+
+RectB CTileProvider::GetTileBound(const TileId& tile) const
+{
+    const RectB bound = GetBound(tile.level);
+    const TileRange all = GetLevelRowCols(tile.level);
+    const auto x = [&](qint64 column) {
+        return bound.minX + bound.Width() * double(column) / double(all.endColumn);
+    };
+    const auto y = [&](qint64 row) { return bound.maxY - bound.Height() * double(row) / double(all.endRow); };
+    return {x(tile.column), y(tile.row), x(tile.column + 1), y(tile.row + 1)};
+}
+
+TileRange CTileProvider::GetTilesIn(int level, const RectB& box) const
+{
+    const RectB bound = GetBound(level);
+    const TileRange all = GetLevelRowCols(level);
+    if (bound.IsEmpty() || !bound.Intersect(box))
+        return {};
+    // Counted from the nearest edge of the grid, so that boxes may reach beyond it.
+    const auto index = [](double part, qint64 count) {
+        return std::clamp<qint64>(qint64(std::floor(std::clamp(part, 0.0, 1.0) * double(count))), 0,
+                                  count - 1);
+    };
+    return {.firstRow = index((bound.maxY - box.maxY) / bound.Height(), all.endRow),
+            .firstColumn = index((box.minX - bound.minX) / bound.Width(), all.endColumn),
+            .endRow = index((bound.maxY - box.minY) / bound.Height(), all.endRow) + 1,
+            .endColumn = index((box.maxX - bound.minX) / bound.Width(), all.endColumn) + 1};
+}
