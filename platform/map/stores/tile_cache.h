@@ -5,11 +5,9 @@
 
 #include <QString>
 
-#include "platform/map/export.h"
-
 /// Tiles on disk, kept for all maps and for the next time the program runs. When they take more room than
 /// they may, the oldest go. Any thread may use it.
-class MAP_EXPORT TileCache
+class TileCache
 {
 public:
     TileCache(const QString& folder, qint64 limit) : folder(folder), limit(limit) {}

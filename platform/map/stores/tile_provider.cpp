@@ -1,5 +1,15 @@
 #include "platform/map/stores/tile_provider.h"
 
+std::vector<TileId> TileRange::OnLevel(int level) const
+{
+    std::vector<TileId> tiles;
+    for (qint64 row = firstRow; row < endRow; ++row) {
+        for (qint64 column = firstColumn; column < endColumn; ++column)
+            tiles.push_back({level, row, column});
+    }
+    return tiles;
+}
+
 RectB CTileProvider::GetTileBound(const TileId& tile) const
 {
     const RectB bound = GetBound(tile.level);
@@ -26,4 +36,15 @@ TileRange CTileProvider::GetTilesIn(int level, const RectB& box) const
             .firstColumn = index((box.minX - bound.minX) / bound.Width(), all.endColumn),
             .endRow = index((bound.maxY - box.minY) / bound.Height(), all.endRow) + 1,
             .endColumn = index((box.maxX - bound.minX) / bound.Width(), all.endColumn) + 1};
+}
+
+std::vector<TileId> CTileProvider::GetCoarserTiles(const TileId& tile) const
+{
+    std::vector<TileId> tiles;
+    const PointD middle = GetTileBound(tile).GetCenterPoint();
+    for (int level = tile.level - 1; level >= 1 && GetTileSize() >> (tile.level - level) > 1; --level) {
+        const TileRange around = GetTilesIn(level, RectB(middle, middle));
+        tiles.push_back({level, around.firstRow, around.firstColumn});
+    }
+    return tiles;
 }

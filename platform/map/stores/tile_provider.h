@@ -1,6 +1,7 @@
 #pragma once
 
 #include <compare>
+#include <vector>
 
 #include <QImage>
 
@@ -26,7 +27,7 @@ inline size_t qHash(const TileId& tile, size_t seed = 0)
 }
 
 /// How many tiles a level has, or which of them lie in a box: from the first up to, not including, the last.
-struct TileRange
+struct MAP_EXPORT TileRange
 {
     qint64 firstRow = 0;
     qint64 firstColumn = 0;
@@ -39,6 +40,8 @@ struct TileRange
         return firstRow <= tile.row && tile.row < endRow && firstColumn <= tile.column &&
                tile.column < endColumn;
     }
+    /// Row by row.
+    std::vector<TileId> OnLevel(int level) const;
 };
 
 /// The numbers are those of stored maps.
@@ -102,12 +105,9 @@ public:
     RectB GetTileBound(const TileId& tile) const;
     /// The tiles of a level that a box meets.
     TileRange GetTilesIn(int level, const RectB& box) const;
-    /// The tile of a level at a place inside of its bound.
-    TileId GetTileAt(int level, const PointD& place) const
-    {
-        const TileRange around = GetTilesIn(level, RectB(place, place));
-        return {level, around.firstRow, around.firstColumn};
-    }
+    /// The coarser tiles around the middle of a tile, nearest level first, as long as it is some pixels of
+    /// them.
+    std::vector<TileId> GetCoarserTiles(const TileId& tile) const;
 
     // The pictures
 

@@ -70,10 +70,9 @@ TilePicture CTMSTileProvider::PreLoad(const TileId& tile) const
             return {image, found->fresh};
     }
 
-    // Else the part of the nearest coarser tile, as long as it has some pixels.
+    // Else the part of the nearest coarser tile.
     const RectB box = GetTileBound(tile);
-    for (int level = tile.level - 1; level >= 1 && GetTileSize() >> (tile.level - level) > 1; --level) {
-        const TileId coarser = GetTileAt(level, box.GetCenterPoint());
+    for (const TileId& coarser : GetCoarserTiles(tile)) {
         const auto found = cache.FindCacheFile(cacheKey(coarser));
         const QImage image = found ? decode(found->bytes) : QImage();
         if (image.isNull())

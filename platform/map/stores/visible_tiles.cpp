@@ -44,16 +44,13 @@ void VisibleTiles::Show(int level, const TileRange& range)
     }
 
     const auto now = Clock::steady();
-    for (TileId tile{level, range.firstRow, 0}; tile.row < range.endRow; ++tile.row) {
-        for (tile.column = range.firstColumn; tile.column < range.endColumn; ++tile.column) {
-            const auto [entry, isNew] = cells.try_emplace(tile);
-            Cell& cell = entry->second;
-            if (const std::unique_ptr<QImage> known{isNew ? left.take(tile) : nullptr})
-                cell.picture = {*known, true};
-            if (!cell.picture.complete && !cell.request && cell.retryTime <= now &&
-                provider->IsTileValid(tile))
-                cell.request = control.PushRequest(tile);
-        }
+    for (const TileId& tile : range.OnLevel(level)) {
+        const auto [entry, isNew] = cells.try_emplace(tile);
+        Cell& cell = entry->second;
+        if (const std::unique_ptr<QImage> known{isNew ? left.take(tile) : nullptr})
+            cell.picture = {*known, true};
+        if (!cell.picture.complete && !cell.request && cell.retryTime <= now && provider->IsTileValid(tile))
+            cell.request = control.PushRequest(tile);
     }
 }
 

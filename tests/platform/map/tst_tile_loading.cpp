@@ -73,13 +73,8 @@ void TestTileLoading::cleanup()
 bool TestTileLoading::showsAll(VisibleTiles& tiles, int level, const TileRange& range)
 {
     tiles.Show(level, range);
-    for (TileId tile{level, range.firstRow, 0}; tile.row < range.endRow; ++tile.row) {
-        for (tile.column = range.firstColumn; tile.column < range.endColumn; ++tile.column) {
-            if (!tiles.Find(tile))
-                return false;
-        }
-    }
-    return true;
+    const std::vector<TileId> all = range.OnLevel(level);
+    return std::all_of(all.begin(), all.end(), [&](const TileId& tile) { return tiles.Find(tile); });
 }
 
 void TestTileLoading::badAnswersLeaveNoBlank_data()

@@ -109,7 +109,7 @@ void TestTileSources::grid()
     QVERIFY(source->IsTileValid({3, 3, 3}));
     QVERIFY(!source->IsTileValid({3, 4, 3}));
     QCOMPARE(source->GetTileBound({3, 1, 3}), RectB(90, 0, 180, 45));
-    QCOMPARE(source->GetTileAt(3, {91, 44}), (TileId{3, 1, 3}));
+    QCOMPARE(source->GetCoarserTiles({3, 1, 3}), (std::vector{TileId{2, 0, 1}, TileId{1, 0, 0}}));
 
     // The whole world and more around it.
     const TileRange all = source->GetTilesIn(2, RectB(-500, -500, 500, 500));
