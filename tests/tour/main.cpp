@@ -48,10 +48,12 @@ CMainFrame* signIn(const Tour& tour)
 
 void takePictureOfFleet(const Tour& tour)
 {
+    int positions = 0, events = 0;
+    QObject::connect(&tour.app.fleet, &FleetState::positionShown, [&positions] { ++positions; });
+    QObject::connect(&tour.app.events, &EventDispatcher::vehicleEvent, [&events] { ++events; });
     CMainFrame* frame = signIn(tour);
-    tour.waitFor("the fleet", [&tour] { return !tour.app.deviceTree.nodes().empty(); });
-    const QString file = tour.picture(u"main-window"_s, frame);
-    std::printf("%s\n", qPrintable(file));
+    tour.waitFor("positions and events of the fleet", [&] { return positions >= 10 && events > 0; });
+    std::printf("%s\n", qPrintable(tour.picture(u"main-window"_s, frame)));
 }
 
 void visitEverything(Tour& tour, const QStringList& names)
@@ -102,6 +104,7 @@ int main(int argc, char* argv[])
 
     Theme::apply();
     provideDesktop();
+    playSound.provide({}); // a machine without sound would say so in the log
     CDunmarrowApp app;
     WindowSequence windows(app);
     QObject::connect(&windows, &WindowSequence::ended, &application, &QApplication::quit);
