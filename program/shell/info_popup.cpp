@@ -95,10 +95,11 @@ void CDlgInfo::tick()
             enter(Phase::Sinking);
         return;
     }
-    offset += phase == Phase::Rising ? step : -step;
     const QRect whole = screen()->geometry(), free = screen()->availableGeometry();
-    move(free.x() + free.width() - width(), whole.y() + whole.height() - offset);
-    if (phase == Phase::Rising && offset >= height() + whole.bottom() - free.bottom())
+    const int top = height() + whole.bottom() - free.bottom();
+    offset = std::min(top, offset + (phase == Phase::Rising ? step : -step));
+    move(free.right() + 1 - width(), whole.bottom() + 1 - offset);
+    if (phase == Phase::Rising && offset == top)
         enter(Phase::Holding);
     else if (phase == Phase::Sinking && underMouse)
         enter(Phase::Rising);

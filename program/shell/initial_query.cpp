@@ -25,6 +25,7 @@ void InitialQuery::start()
             std::tie(app.storageServers, app.distributionServers) = lists;
             emit serversKnown();
             askForMapServers();
+            app.intake.subscribe(); // first, so that no change is missed while the tree is read
             app.deviceTree.load();
         });
 }
@@ -64,7 +65,6 @@ void InitialQuery::onDevicesLoaded()
                        [this](const SpecialityList& list) {
                            app.specialities = list;
                            running = false;
-                           app.intake.subscribe();
                            app.intake.setReady(true);
                            emit finished();
                        });

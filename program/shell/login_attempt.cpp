@@ -18,7 +18,7 @@ void LoginAttempt::start(const QString& server, quint16 port, const QString& use
         [&library = app.library, server, port, user, password] {
             Outcome outcome{RequestLogin(library, server, port, user, password), {}};
             if (outcome.answer.signedIn)
-                outcome.record = {server,
+                outcome.record = {DoaminPrase(server).value_or(server),
                                   port,
                                   user,
                                   GetUserRight(library).value_or(0),

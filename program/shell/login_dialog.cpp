@@ -175,44 +175,44 @@ void CLoginDlg::ShowStatus(const QString& text)
 
 void CLoginDlg::fillServers()
 {
-    QStringList servers;
     for (const USER_INFO& entry : users.entries()) {
-        if (!servers.contains(entry.server, Qt::CaseInsensitive))
-            servers.append(entry.server);
+        if (server->findText(entry.server, Qt::MatchFixedString) < 0)
+            server->addItem(entry.server);
     }
-    servers.sort(Qt::CaseInsensitive);
-    server->addItems(servers);
+    server->model()->sort(0);
     const USER_INFO* current = users.current();
-    if (current)
-        server->setCurrentText(current->server);
+    server->setCurrentIndex(current ? server->findText(current->server, Qt::MatchFixedString) : 0);
     onServerChosen();
     if (current) {
-        user->setCurrentText(current->userName);
+        user->setCurrentIndex(user->findData(int(current - users.entries().data())));
         onUserChosen();
     }
 }
 
+void CLoginDlg::fillUsers()
+{
+    user->clear();
+    for (int i = 0; i < int(users.entries().size()); ++i) {
+        const USER_INFO& entry = users.entries()[size_t(i)];
+        if (entry.server == server->currentText() && !entry.userName.isEmpty())
+            user->addItem(entry.userName, i);
+    }
+    user->model()->sort(0);
+}
+
 void CLoginDlg::onServerChosen()
 {
-    QStringList names;
-    for (const USER_INFO& entry : users.entries()) {
-        if (entry.server == server->currentText() && !entry.userName.isEmpty())
-            names.append(entry.userName);
-    }
-    names.sort(Qt::CaseInsensitive);
-    user->clear();
-    user->addItems(names);
+    fillUsers();
+    user->setCurrentIndex(0);
     onUserChosen();
 }
 
 void CLoginDlg::onUserChosen()
 {
-    const auto& entries = users.entries();
-    const auto found = std::ranges::find_if(entries, [this](const USER_INFO& entry) {
-        return entry.server == server->currentText() && entry.userName == user->currentText();
-    });
-    port->setText(found == entries.end() ? QString() : QString::number(found->port));
-    password->setText(found == entries.end() ? QString() : found->password);
+    const QVariant index = user->currentData();
+    const USER_INFO chosen = index.isValid() ? users.entries()[size_t(index.toInt())] : USER_INFO();
+    port->setText(chosen.port ? QString::number(chosen.port) : QString());
+    password->setText(chosen.password);
 }
 
 void CLoginDlg::deleteServer()
@@ -222,9 +222,7 @@ void CLoginDlg::deleteServer()
         return;
     if (!users.DeleteRememberedServer(address))
         ShowStatus(LoadText(1404));
-    server->removeItem(server->findText(address, Qt::MatchFixedString));
-    server->setCurrentIndex(-1);
-    server->clearEditText();
+    forgetServer(address);
     onServerChosen();
 }
 
@@ -235,16 +233,19 @@ void CLoginDlg::deleteUser()
         return;
     if (!users.DeleteRememberedUser(address, port->text().toInt(), name))
         ShowStatus(LoadText(1404));
-    if (std::ranges::find(users.entries(), address, &USER_INFO::server) == users.entries().end()) {
-        server->removeItem(server->findText(address, Qt::MatchFixedString));
-        server->setCurrentIndex(-1);
-        server->clearEditText();
+    fillUsers();
+    if (user->count() == 0) {
+        forgetServer(address);
         port->clear();
     }
-    user->removeItem(user->findText(name));
     user->setCurrentIndex(-1);
-    user->clearEditText();
     password->clear();
+}
+
+void CLoginDlg::forgetServer(const QString& address)
+{
+    server->removeItem(server->findText(address, Qt::MatchFixedString));
+    server->setCurrentIndex(-1);
 }
 
 void CLoginDlg::logIn()

@@ -32,10 +32,12 @@ private:
     void ShowStatus(const QString& text);
 
     void fillServers();
+    void fillUsers();
     void onServerChosen();
     void onUserChosen();
     void deleteServer();
     void deleteUser();
+    void forgetServer(const QString& address);
 
     void logIn();
     void onHeldElsewhere(const QString& address);

@@ -7,8 +7,6 @@
 // It ends with 1 when a window did not open or the program logged a warning.
 
 #include <QLocale>
-#include <QPushButton>
-#include <QScreen>
 
 #include "program/controls/desktop.h"
 #include "support/base/seam.h"
@@ -38,20 +36,12 @@ bool remember(quint16 port)
            users.remember(u"127.0.0.1"_s, port, u"admin"_s, QLatin1String(DemoPlatform::Password));
 }
 
-CMainFrame* signIn(const Tour& tour)
-{
-    tour.find<CLoginDlg>()->findChild<QPushButton*>()->click();
-    CMainFrame* frame = tour.find<CMainFrame>();
-    frame->setGeometry(frame->screen()->geometry()); // there is no window manager to do it
-    return frame;
-}
-
 void takePictureOfFleet(const Tour& tour)
 {
     int positions = 0, events = 0;
     QObject::connect(&tour.app.fleet, &FleetState::positionShown, [&positions] { ++positions; });
     QObject::connect(&tour.app.events, &EventDispatcher::vehicleEvent, [&events] { ++events; });
-    CMainFrame* frame = signIn(tour);
+    CMainFrame* frame = tour.signIn();
     tour.waitFor("positions and events of the fleet", [&] { return positions >= 10 && events > 0; });
     std::printf("%s\n", qPrintable(tour.picture(u"main-window"_s, frame)));
 }
@@ -68,7 +58,7 @@ void visitEverything(Tour& tour, const QStringList& names)
         tour.find<CLoginDlg>();
         tour.app.LoadLanguage(language.sequence - 1);
         visit(loginStops);
-        signIn(tour);
+        tour.signIn();
         visit(stops);
         tour.app.SwitchUser();
     }

@@ -74,11 +74,30 @@ void alarmNote(Tour& tour)
     tour.picture(u"alarm-note"_s, note);
     note->Close();
 }
+
+void connectionLost(Tour& tour)
+{
+    tour.platform->stop();
+    tour.waitFor("the loss of the connection", [&tour] { return !tour.app.intake.isReady(); });
+    tour.picture(u"connection-lost"_s, tour.find<CMainFrame>());
+    tour.platform->start();
+    tour.waitFor("the connection", [&tour] { return tour.app.intake.isReady(); });
+}
+
+void sessionEnded(Tour& tour)
+{
+    const bool chinese = tour.app.settings.languageIndex == 0;
+    tour.platform->endSessions(chinese ? u"系统将于12:00维护，请稍后重新登录。"_s
+                                       : u"Maintenance at 12:00. Log in again later."_s);
+    tour.picture(u"login-session-ended"_s, tour.find<CLoginDlg>());
+    tour.signIn();
+}
 } // namespace
 
 const std::vector<Stop> loginStops = {{"login", login}, {"splash", splash}};
 
 const std::vector<Stop> stops = {
-    {"live-page", livePage},  {"playback", playback},    {"about", about},
-    {"questions", questions}, {"alarm-note", alarmNote},
+    {"live-page", livePage},         {"playback", playback},    {"about", about},
+    {"questions", questions},        {"alarm-note", alarmNote}, {"connection-lost", connectionLost},
+    {"session-ended", sessionEnded},
 };

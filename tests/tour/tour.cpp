@@ -1,6 +1,8 @@
 #include "tests/tour/tour.h"
 
 #include <QDir>
+#include <QPushButton>
+#include <QScreen>
 #include <QTest>
 
 using namespace std::chrono_literals;
@@ -11,6 +13,14 @@ void Tour::waitFor(const char* what, const std::function<bool()>& happened)
     constexpr int longest = 20'000;
     if (!QTest::qWaitFor(happened, longest))
         throw Failure(std::string("waited in vain for ") + what);
+}
+
+CMainFrame* Tour::signIn() const
+{
+    find<CLoginDlg>()->findChild<QPushButton*>()->click();
+    CMainFrame* frame = find<CMainFrame>();
+    frame->setGeometry(frame->screen()->geometry()); // there is no window manager to do it
+    return frame;
 }
 
 QString Tour::picture(const QString& name, QWidget* widget) const

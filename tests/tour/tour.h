@@ -33,6 +33,9 @@ public:
         return visible<Widget>();
     }
 
+    /// Clicks Login, and waits for the main window.
+    CMainFrame* signIn() const;
+
     /// Saves a picture of a widget as NAME.LANGUAGE.png, and returns its path.
     QString picture(const QString& name, QWidget* widget) const;
     /// Opens a menu or a dialog that waits for its answer, takes its picture and closes it.

@@ -1,6 +1,7 @@
 #include <QComboBox>
 #include <QLineEdit>
 #include <QPushButton>
+#include <QScreen>
 #include <QSignalSpy>
 
 #include "demo/demo_platform.h"
@@ -92,6 +93,7 @@ private slots:
     void tellsWhyALoginFailed_data();
     void tellsWhyALoginFailed();
     void asksForWhatIsMissing();
+    void offersRememberedLogins();
     void takesASessionOver();
     void comesBackAfterThePlatformWasGone();
     void tellsWhyThePlatformEndedTheSession();
@@ -100,6 +102,8 @@ private slots:
     void raisesTheVisibleWindow();
     void labelsEveryWindowInTheNewLanguage();
     void leavesTheSplash();
+    void coversTheScreenWithAPage();
+    void slidesANoteIntoTheScreen();
 };
 
 void WindowsTest::tellsWhyALoginFailed_data()
@@ -151,6 +155,53 @@ void WindowsTest::asksForWhatIsMissing()
     login->findChild<QPushButton*>()->click();
     QCOMPARE(status(), LoadText(15));
     QVERIFY(program.platform.received("CU_Login").empty());
+}
+
+void WindowsTest::offersRememberedLogins()
+{
+    const Home home;
+    RememberedUsers remembered;
+    remembered.remember(u"10.0.0.10"_s, 9000, u"ann"_s, u"first"_s);
+    remembered.remember(u"10.0.0.1"_s, 9000, u"bob"_s, u"second"_s);
+    remembered.remember(u"10.0.0.1"_s, 9100, u"bob"_s, u"third"_s);
+    remembered.remember(u"10.0.0.1"_s, 9000, u"ann"_s, u"fourth"_s);
+    remembered.remember(u"10.0.0.1"_s, 9100, u"bob"_s, u"fifth"_s);
+    CDunmarrowApp app;
+    CLoginDlg login(app, {});
+    const auto boxes = login.findChildren<QComboBox*>();
+    const auto shown = [&] {
+        QStringList texts{boxes[1]->currentText(), boxes[2]->currentText()};
+        for (auto field : login.findChildren<QLineEdit*>()) {
+            if (!qobject_cast<QComboBox*>(field->parent()))
+                texts.append(field->text());
+        }
+        return texts.join(u' ');
+    };
+    const auto choose = [](QComboBox* box, int index) {
+        box->setCurrentIndex(index);
+        emit box->activated(index);
+    };
+    QCOMPARE(shown(), u"10.0.0.1 bob 9100 fifth"_s); // the last login
+    choose(boxes[2], 0);
+    QCOMPARE(shown(), u"10.0.0.1 ann 9000 fourth"_s);
+    choose(boxes[1], 1);
+    QCOMPARE(shown(), u"10.0.0.10 ann 9000 first"_s);
+
+    const auto links = login.findChildren<QLabel*>();
+    const auto press = [&](int number) { // of the links "Delete", server before user
+        for (QLabel* label : links) {
+            if (label->text().startsWith(u"<a"_s) && number-- == 0)
+                emit label->linkActivated({});
+        }
+    };
+    press(1);
+    QCOMPARE(shown(), u"   "_s); // it was the only user of this server
+    QCOMPARE(boxes[1]->count(), 1);
+    choose(boxes[1], 0);
+    press(0);
+    QVERIFY(boxes[1]->count() == 0);
+    QVERIFY(remembered.ReadUserFile());
+    QVERIFY(remembered.entries().empty());
 }
 
 void WindowsTest::takesASessionOver()
@@ -287,6 +338,36 @@ void WindowsTest::leavesTheSplash()
     QTRY_VERIFY(visible<CLoginDlg>());
     program.platform.reply("DeviceListReq", {}, 0);
     program.signIn();
+}
+
+void WindowsTest::coversTheScreenWithAPage()
+{
+    Program program;
+    program.signIn();
+    const auto view = visible<CChildView>();
+    const QRect place = view->geometry();
+    emit view->shownPage()->toggleFullScreen();
+    QVERIFY(view->isWindow() && view->isFullScreen());
+    QTest::keyClick(view, Qt::Key_Escape);
+    QVERIFY(!view->isWindow());
+    QTRY_COMPARE(view->geometry(), place);
+}
+
+void WindowsTest::slidesANoteIntoTheScreen()
+{
+    Program program;
+    program.signIn();
+    program.app->ShowNote(NoteKind::Alarm, u"first\nof\nfour\nlines"_s);
+    const auto note = visible<CDlgInfo>();
+    QVERIFY(note);
+    const auto corner = [&] { return note->pos() + note->rect().bottomRight(); };
+    const QPoint screenCorner = note->screen()->availableGeometry().bottomRight();
+    QVERIFY(corner().y() > screenCorner.y());
+    QTRY_COMPARE(corner(), screenCorner);
+    program.app->ShowNote(NoteKind::Talk, u"second"_s);
+    QTRY_COMPARE(corner(), screenCorner);
+    program.app->SwitchUser();
+    QVERIFY(!note->isVisible());
 }
 
 QTEST_MAIN(WindowsTest)
