@@ -253,8 +253,9 @@ private:
         }
         if (!label.separator.isNull()) {
             const QLineF line = label.separator.translated(box->topLeft());
-            render.GetRender()->DrawLine(RPen(style.FontFrontColor, 1), line.x1(), line.y1(), line.x2(),
-                                         line.y2());
+            RPen pen = render.GetRender()->GetPen(); // in the colour of the text
+            pen.SetWidth(float(CRenderManager::m_RenderContex.dpiX / 96.0));
+            render.GetRender()->DrawLine(pen, line.x1(), line.y1(), line.x2(), line.y2());
         }
         return true;
     }

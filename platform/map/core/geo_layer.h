@@ -51,7 +51,7 @@ public:
     /// Unique in the map; 0 before the layer is in its list.
     int GetLayerID() const { return id; }
     const QString& GetLayerName() const { return name; }
-    void SetLayerName(const QString& newName);
+    void SetLayerName(const QString& newName) { name = newName; }
     /// The file or connection it was opened from, and the dataset in it.
     const QString& GetDbFileName() const { return source; }
     const QString& GetDsName() const { return dataset; }

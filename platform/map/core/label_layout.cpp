@@ -97,8 +97,10 @@ double repetition(const LABEL_INFO& style, double length)
 std::vector<double> repeated(const MeasuredLine& line, const LABEL_INFO& style, const QRectF& screen)
 {
     const double step = repetition(style, line.length());
-    return step > 0 ? line.stations(screen, step, step, int(std::min(line.length() / step, 1e6)))
-                    : std::vector<double>();
+    if (!(step > 0))
+        return {};
+    const int count = int(std::min(std::ceil(line.length() / step), 1e6)) - 1; // none at the very end
+    return line.stations(screen, step, step, count);
 }
 
 } // namespace
@@ -214,9 +216,8 @@ std::vector<LabelRun> ScatterAlongLine(CGeoRender& render, const LABEL_INFO& sty
     }
 
     std::vector<LabelRun> runs;
-    const double period = runLength - pitch + margin;
     const QRectF nearScreen = screen.adjusted(-runLength, -runLength, runLength, runLength);
-    for (const double start : measured.stations(nearScreen, margin, std::max(period, pitch), runCount)) {
+    for (const double start : measured.stations(nearScreen, margin, repeat, runCount)) {
         const QPointF from = measured.point(start), to = measured.point(start + runLength - pitch);
         const bool steep = std::abs(to.y() - from.y()) > std::abs(to.x() - from.x());
         const bool reversed = steep ? to.y() < from.y() : to.x() < from.x();

@@ -22,11 +22,14 @@ void CLabelManager::Grid::resize(const QSize& newSize)
     taken.assign(size_t(size.width()) * size_t(size.height()), 0);
 }
 
-/// Bottom and right are inside.
+/// The pixels that a rectangle touches.
 QRect CLabelManager::Grid::cells(const QRectF& rect) const
 {
-    return QRect(QPoint(int(rect.left() + 0.45), int(rect.top() + 0.45)),
-                 QPoint(int(rect.right()), int(rect.bottom()))) &
+    const auto pixel = [](double position, int size) {
+        return int(std::clamp(position, -1.0, double(size)));
+    };
+    return QRect(QPoint(pixel(rect.left() + 0.45, size.width()), pixel(rect.top() + 0.45, size.height())),
+                 QPoint(pixel(rect.right(), size.width()), pixel(rect.bottom(), size.height()))) &
            QRect(QPoint(), size);
 }
 

@@ -52,7 +52,7 @@ private:
     private:
         QRect cells(const QRectF& rect) const;
 
-        QSize size;
+        QSize size{0, 0};
         std::vector<char> taken;
     };
     struct Shown

@@ -11,7 +11,7 @@
 ///
 /// Layers and overlays are drawn in slices of a few milliseconds while the window lives on. Everything else
 /// is put together when the window is painted, as far as it has changed.
-class MapDrawing
+class MAP_EXPORT MapDrawing
 {
 public:
     explicit MapDrawing(CGeoMap& map);

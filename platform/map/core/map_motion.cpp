@@ -94,6 +94,7 @@ void MapMotion::EndZoom()
 void MapMotion::PaintZoom(QPainter& painter, const QImage& picture) const
 {
     const QRectF all(picture.rect());
+    painter.setRenderHint(QPainter::SmoothPixmapTransform);
     painter.drawImage(QRectF(zoomAnchor + (all.topLeft() - zoomAnchor) * zoomed, all.size() * zoomed),
                       picture);
 

@@ -9,7 +9,7 @@ class CGeoMap;
 
 /// The movements that go on by themselves: gliding after a push, scrolling while the mouse is held at the
 /// border, and zooming from level to level.
-class MapMotion
+class MAP_EXPORT MapMotion
 {
 public:
     explicit MapMotion(CGeoMap& map) : map(map) {}

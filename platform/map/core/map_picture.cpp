@@ -68,6 +68,8 @@ void MapPicture::Paint(QPainter& painter, const MapPlace& now) const
     const QRectF target = now.FromPlace(shown->place, QRectF(shown->image.rect()));
     if (now.SameScale(shown->place))
         painter.drawImage(target.topLeft().toPoint(), shown->image);
-    else if (target.intersects(painter.clipBoundingRect()))
+    else if (target.intersects(painter.clipBoundingRect())) {
+        painter.setRenderHint(QPainter::SmoothPixmapTransform);
         painter.drawImage(target, shown->image);
+    }
 }

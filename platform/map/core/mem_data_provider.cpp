@@ -1,5 +1,7 @@
 #include "platform/map/core/mem_data_provider.h"
 
+#include "platform/map/core/wrapping_visitors.h"
+
 namespace {
 /// Goes by ids, so that it survives every change made between two steps.
 class CMemVisitor : public IVisitor
@@ -51,6 +53,13 @@ CGeoDataSets CGeoMemDataProvider::QueryDataByBound(const RectB& box, const std::
                                                    const QString&)
 {
     return index ? CGeoDataSets(std::make_unique<CMemVisitor>(index->Query(box), *this)) : CGeoDataSets();
+}
+
+CGeoDataSets CGeoMemDataProvider::QueryByFeature(const CFeature& shape, SearchTypeConstants relation,
+                                                 const QString&)
+{
+    CGeoDataSets near = relation == CRelateOp::Disjoint ? FetchAll() : QueryDataByBound(shape.GetEnvelope());
+    return CGeoDataSets(std::make_unique<CSpatialVisitor>(std::move(near), shape, relation));
 }
 
 CGeoDataSets CGeoMemDataProvider::GetFeatureById(int id)

@@ -21,6 +21,8 @@ public:
 
     CGeoDataSets QueryDataByBound(const RectB& box, const std::optional<QStringList>& fields = {},
                                   const QString& condition = {}) override;
+    CGeoDataSets QueryByFeature(const CFeature& shape, SearchTypeConstants relation,
+                                const QString& condition = {}) override;
     CGeoDataSets GetFeatureById(int id) override;
     CGeoDataSets FetchAll() override;
     std::vector<int> GetAllFeatureId() const override;

@@ -108,10 +108,10 @@ void RelationsTest::changedShapesAreJudgedAnew()
     QVERIFY(copy->IsContain(place));
 }
 
-static Ids idsOf(std::unique_ptr<IVisitor> visitor)
+static Ids idsOf(CGeoDataSets rows)
 {
     Ids ids;
-    while (const CFeature* feature = visitor->GetNext())
+    while (const CFeature* feature = rows.GetNext())
         ids.push_back(feature->GetGraphID());
     return ids;
 }
@@ -138,9 +138,7 @@ void RelationsTest::relationsToAShape()
           u"POINT (1 9)"_s /* in the envelope only */, u"POINT (99 0)"_s})
         provider.InsertElementEx(FromWkt(wkt));
     const auto shape = FromWkt(u"POLYGON ((0 0, 10 0, 10 10, 0 0))"_s);
-    QTEST(
-        idsOf(std::make_unique<CSpatialVisitor>(provider.FetchAll(), *shape, SearchTypeConstants(relation))),
-        "found");
+    QTEST(idsOf(provider.QueryByFeature(*shape, SearchTypeConstants(relation))), "found");
 }
 
 void RelationsTest::withinADistance()
@@ -150,7 +148,8 @@ void RelationsTest::withinADistance()
     for (const double x : {0.0, 10.0, 10.5})
         provider.InsertElementEx(std::make_unique<CGeoPoint>(PointD(x, 0)));
     const auto near = [&](double distance, bool degrees) {
-        return idsOf(std::make_unique<CDistanceVisitor>(provider.FetchAll(), CGeoPoint(), distance, degrees));
+        return idsOf(CGeoDataSets(
+            std::make_unique<CDistanceVisitor>(provider.FetchAll(), CGeoPoint(), distance, degrees)));
     };
     QCOMPARE(near(10, false), (Ids{1, 2}));
     QCOMPARE(near(1.12e6, true), (Ids{1, 2})); // a degree is 111 km

@@ -1,0 +1,160 @@
+// A window of 1920 x 1080 pixels with 100,000 lines of ten points: a redraw beside AGG drawing the same lines
+// by itself (at most twice as long), how long the mouse waits meanwhile (at most 20 ms), and a step of a drag
+// (at most 5 ms). The best of five rounds.
+
+#include <chrono>
+#include <cstdio>
+#include <random>
+#include <thread>
+
+#include <agg2/agg_conv_stroke.h>
+#include <agg2/agg_path_storage.h>
+#include <agg2/agg_pixfmt_rgba.h>
+#include <agg2/agg_rasterizer_scanline_aa.h>
+#include <agg2/agg_renderer_scanline.h>
+#include <agg2/agg_scanline_u.h>
+
+#include <QApplication>
+#include <QMouseEvent>
+
+#include "platform/map/core/geo_polyline.h"
+#include "platform/map/core/vect_layer.h"
+#include "platform/mapwindow/map_widget.h"
+
+using namespace Qt::StringLiterals;
+using Clock = std::chrono::steady_clock;
+
+namespace {
+
+constexpr int width = 1920, height = 1080, lineCount = 100000;
+constexpr float lineWidth = 2;
+
+double milliseconds(Clock::duration time)
+{
+    return std::chrono::duration<double, std::milli>(time).count();
+}
+
+std::vector<CCoordSequence> manyLines()
+{
+    std::mt19937 random(1);
+    std::vector<CCoordSequence> lines(lineCount);
+    for (CCoordSequence& line : lines) {
+        double x = 100 + random() % (width - 200), y = 100 + random() % (height - 200);
+        for (int i = 0; i < 10; ++i)
+            line.insert(x += int(random() % 16) - 5, y += int(random() % 16) - 8);
+    }
+    return lines;
+}
+
+double drawWithAgg(const std::vector<CCoordSequence>& lines)
+{
+    const auto start = Clock::now();
+    std::vector<uint32_t> memory(size_t(width) * height, 0xffffffff);
+    agg::rendering_buffer buffer(reinterpret_cast<agg::int8u*>(memory.data()), width, height, width * 4);
+    agg::pixfmt_bgra32_pre pixels(buffer);
+    agg::renderer_base<agg::pixfmt_bgra32_pre> base(pixels);
+    agg::rasterizer_scanline_aa<> rasterizer;
+    rasterizer.clip_box(0, 0, width, height);
+    agg::scanline_u8 scanline;
+    for (const CCoordSequence& line : lines) {
+        agg::path_storage path;
+        path.move_to(line.getStart().x, height - line.getStart().y);
+        for (int i = 1; i < line.getSize(); ++i)
+            path.line_to(line.getAt(i).x, height - line.getAt(i).y);
+        agg::conv_stroke<agg::path_storage> stroke(path);
+        stroke.width(lineWidth);
+        stroke.line_cap(agg::round_cap);
+        stroke.line_join(agg::round_join);
+        rasterizer.reset();
+        rasterizer.add_path(stroke);
+        agg::render_scanlines_aa_solid(rasterizer, scanline, base, agg::rgba8(0x2d, 0x3e, 0x50));
+    }
+    return milliseconds(Clock::now() - start);
+}
+
+/// Notes how long movements of the mouse have waited, and when the layers are drawn.
+class Window : public MapWidget
+{
+public:
+    double longestWait = 0;
+    int drawn = 0;
+
+    void DrawUserData(CGeoRender&) override { ++drawn; }
+
+protected:
+    void mouseMoveEvent(QMouseEvent* event) override
+    {
+        const auto sent = ::Clock::time_point(std::chrono::microseconds(event->timestamp()));
+        longestWait = std::max(longestWait, milliseconds(::Clock::now() - sent));
+        MapWidget::mouseMoveEvent(event);
+    }
+};
+
+/// Moves the mouse every 2 milliseconds, whatever the window does.
+void moveMouse(std::stop_token stop, Window& window)
+{
+    while (!stop.stop_requested()) {
+        auto* event = new QMouseEvent(QEvent::MouseMove, {500, 500}, {500, 500}, Qt::NoButton, Qt::NoButton,
+                                      Qt::NoModifier);
+        event->setTimestamp(quint64(
+            std::chrono::duration_cast<std::chrono::microseconds>(Clock::now().time_since_epoch()).count()));
+        QCoreApplication::postEvent(&window, event);
+        std::this_thread::sleep_for(std::chrono::milliseconds(2));
+    }
+}
+
+} // namespace
+
+int main(int argc, char** argv)
+{
+    qputenv("QT_QPA_PLATFORM", "offscreen");
+    QApplication application(argc, argv);
+    CRenderManager::GetRenderManager().InitRoot(u"."_s);
+    const std::vector<CCoordSequence> lines = manyLines();
+
+    Window window;
+    auto* layer = window.GetGeoLayerList()->AddLayer(CGeoVectLayer::CreateMemLayer(window, u"lines"_s));
+    layer->layerStyle.LineWidth = lineWidth;
+    layer->layerStyle.FrontColor = 0xff2d3e50;
+    for (const CCoordSequence& line : lines) {
+        CGeoPolyLine feature(line);
+        layer->AddFeature(feature);
+    }
+    window.resize(width, height);
+    window.show();
+    window.ShowLevel(1, {width / 2.0, height / 2.0});
+    window.FinishDrawing();
+    QCoreApplication::processEvents();
+
+    double ours = 1e9, agg = 1e9, wait = 1e9, drag = 1e9;
+    for (int round = 0; round < 5; ++round) {
+        agg = std::min(agg, drawWithAgg(lines));
+        {
+            window.longestWait = 0;
+            const std::jthread mouse(moveMouse, std::ref(window));
+            const auto start = Clock::now();
+            const int before = window.drawn;
+            window.RedrawMap();
+            while (window.drawn == before)
+                QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+            QCoreApplication::processEvents();
+            ours = std::min(ours, milliseconds(Clock::now() - start));
+        }
+        QCoreApplication::processEvents();
+        wait = std::min(wait, window.longestWait);
+
+        constexpr int steps = 50;
+        const auto start = Clock::now();
+        for (int i = 0; i < steps; ++i) {
+            window.OffsetOrg({i < steps / 2 ? 3 : -3, 1});
+            window.repaint();
+        }
+        drag = std::min(drag, milliseconds(Clock::now() - start) / steps);
+        window.RedrawMap();
+        window.FinishDrawing();
+    }
+    std::printf("redraw of %d lines: %.0f ms, AGG alone %.0f ms, %.2f times as long\n", lineCount, ours, agg,
+                ours / agg);
+    std::printf("longest wait of the mouse meanwhile: %.1f ms\n", wait);
+    std::printf("a step of a drag: %.1f ms\n", drag);
+}
