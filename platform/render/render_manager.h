@@ -10,6 +10,8 @@ struct RenderContex
 
     double PixelsX(double millimetres) const { return millimetres * dpiX * 0.039370078740157; }
     double PixelsY(double millimetres) const { return millimetres * dpiY * 0.039370078740157; }
+    /// Pixels for one at 96 DPI.
+    double Zoom() const { return dpiX / 96.0; }
     int FontHeight(int points) const { return qRound(points * dpiX / 72.0); }
 };
 

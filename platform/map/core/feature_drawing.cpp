@@ -254,7 +254,7 @@ private:
         if (!label.separator.isNull()) {
             const QLineF line = label.separator.translated(box->topLeft());
             RPen pen = render.GetRender()->GetPen(); // in the colour of the text
-            pen.SetWidth(float(CRenderManager::m_RenderContex.dpiX / 96.0));
+            pen.SetWidth(float(CRenderManager::m_RenderContex.Zoom()));
             render.GetRender()->DrawLine(pen, line.x1(), line.y1(), line.x2(), line.y2());
         }
         return true;

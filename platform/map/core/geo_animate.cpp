@@ -16,7 +16,7 @@ double sumOfSquares(int n)
 
 double screenZoom()
 {
-    return CRenderManager::m_RenderContex.dpiX / 96.0;
+    return CRenderManager::m_RenderContex.Zoom();
 }
 
 } // namespace

@@ -119,7 +119,7 @@ LabelBox LayoutLabel(CGeoRender& render, const LABEL_INFO& style, const QString&
     if (second.isEmpty())
         return label;
     const QRectF two = render.GetStringRect(second, info);
-    const double gap = 2 * CRenderManager::m_RenderContex.dpiX / 96.0;
+    const double gap = 2 * CRenderManager::m_RenderContex.Zoom();
     QSizeF size;
     QPointF next; // corner of the second line
     if (style.LabelVertical) {

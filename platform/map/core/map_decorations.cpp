@@ -19,7 +19,7 @@ public:
     }
     ~ScaledPainter() { painter.restore(); }
 
-    static double zoom() { return CRenderManager::m_RenderContex.dpiX / 96.0; }
+    static double zoom() { return CRenderManager::m_RenderContex.Zoom(); }
 
 private:
     QPainter& painter;

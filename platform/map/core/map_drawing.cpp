@@ -19,6 +19,18 @@ constexpr auto patience = 300ms;
 /// Milliseconds between two looks whether a store has its data.
 constexpr int storeInterval = 10;
 
+/// Clears a renderer, and lets it choose its symbols anew for the scale.
+void prepare(CGeoRender& render, double scale)
+{
+    render.ClearRender();
+    render.SetScale(int(scale));
+    render.SetLineType(1, 0);
+    render.SetFillType(1, 0);
+    render.SetPointType(1, 0);
+    render.SetLabelStyle(1, 0);
+    render.SetOutlineMode(OutlineBoth);
+}
+
 } // namespace
 
 MapDrawing::MapDrawing(CGeoMap& map)
@@ -112,8 +124,8 @@ std::vector<MapPicture::Part> MapDrawing::beginLayers()
 {
     map.OnPreRender();
     map.forgetDrawn();
-    features.ClearRender();
-    names.ClearRender();
+    prepare(features, map.GetPrintScale());
+    prepare(names, map.GetPrintScale());
     std::vector<MapPicture::Part> parts;
     for (const CGeoLayerList::Turn& turn : map.layers.GetDrawOrder()) {
         parts.push_back([turn, view = map.GetViewBox()] {
@@ -131,7 +143,7 @@ std::vector<MapPicture::Part> MapDrawing::beginLayers()
 
 std::vector<MapPicture::Part> MapDrawing::beginOverlays()
 {
-    overlay.ClearRender();
+    prepare(overlay, map.GetPrintScale());
     std::vector<MapPicture::Part> parts;
     for (int i = 0; i < map.layers.GetLayerCount(); ++i) {
         CGeoLayer* layer = map.layers.GetLayer(i);

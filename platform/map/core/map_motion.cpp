@@ -100,7 +100,7 @@ void MapMotion::PaintZoom(QPainter& painter, const QImage& picture) const
 
     // Four corners close in on the anchor, or open.
     const bool closer = zoomFactor > 1;
-    const double pixel = CRenderManager::m_RenderContex.dpiX / 96.0;
+    const double pixel = CRenderManager::m_RenderContex.Zoom();
     const double step = zoomStep - 1, inward = closer ? -pixel : pixel;
     const QPointF corner =
         closer ? QPointF(20 + 4 * step, 15 + 3 * step) : QPointF(60 - 4 * step, 45 - 3 * step);

@@ -69,9 +69,6 @@ public:
           firstName(rows.GetFeildIndex(layer.labelField)),
           secondName(rows.GetFeildIndex(layer.labelField2))
     {
-        const int scale = int(map.GetPrintScale());
-        render.SetScale(scale);
-        labelRender.SetScale(scale);
         render.SetOutlineMode(layer.selfCross || layer.eatchCross ? OutlineBody : OutlineBoth);
         if (layer.symbolByLayer)
             CGeoLayer::UpdateRender(FeatureType::Collection, layer.layerStyle, render);
@@ -148,7 +145,6 @@ public:
         : FeaturePass(layer, box, layer.GetDataProvider()->QueryDataByBound(box, QStringList())),
           render(map.GetRender())
     {
-        render.SetScale(int(map.GetPrintScale()));
         render.SetOutlineMode(OutlineCasing);
         if (layer.symbolByLayer)
             CGeoLayer::UpdateRender(FeatureType::Polygon, layer.layerStyle, render);
@@ -172,8 +168,6 @@ public:
     SelectionPass(const CGeoVectLayer& layer, const RectB& box, CGeoDataSets rows, CGeoRender& render)
         : FeaturePass(layer, box, std::move(rows)), render(render)
     {
-        render.SetScale(int(map.GetPrintScale()));
-        render.SetOutlineMode(OutlineBoth);
         render.SetLineType(uint32_t(map.selectLineType), 0);
         render.SetFillType(uint32_t(map.selectFillType), 0);
     }

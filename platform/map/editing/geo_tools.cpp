@@ -128,7 +128,7 @@ void CGeoTools::Draw(QPainter& painter)
     if (panning)
         return;
     lastMouse = map.PJtoDev(map.GetCoordProvider().GetCoord()); // it may have snapped
-    const double pixel = CRenderManager::m_RenderContex.dpiX / 96.0;
+    const double pixel = CRenderManager::m_RenderContex.Zoom();
     painter.save();
     if (cursor == CURSOR_NONE) {
         const QPointF right(20 * pixel, 0), down(0, 20 * pixel);

@@ -14,6 +14,7 @@ class MapPicturesTest : public Test
 private slots:
     void town_data();
     void town();
+    void roadsGrowWithTheScale();
 };
 
 void MapPicturesTest::town_data()
@@ -23,13 +24,18 @@ void MapPicturesTest::town_data()
     QTest::newRow("192") << 192;
 }
 
-void MapPicturesTest::town()
+static void loadSymbols(int dpi)
 {
-    QFETCH(const int, dpi);
     CRenderManager::DeleteObject();
     CRenderManager::SetDpi(dpi, dpi);
     CRenderManager::GetRenderManager().InitRoot(QStringLiteral(DATA_DIR "/sysdata/symbol"));
     QVERIFY(CRenderManager::GetRenderManager().Load(u"google"_s));
+}
+
+void MapPicturesTest::town()
+{
+    QFETCH(const int, dpi);
+    loadSymbols(dpi);
     MapOnPaper map(QSize(800, 520) * dpi / 96);
     map.SetMapBkColor(0xffd6dcce);
     map.SetWaterPrintString({});
@@ -39,6 +45,28 @@ void MapPicturesTest::town()
     map.scaleBar = true;
     map.Pass(1);
     comparePicture(map.Paint(), u"town_%1.png"_s.arg(dpi));
+}
+
+void MapPicturesTest::roadsGrowWithTheScale()
+{
+    loadSymbols(96);
+    MapOnPaper map({100, 100});
+    map.SetMapBkColor(0xff000000);
+    auto* roads = map.GetGeoLayerList()->AddLayer(CGeoVectLayer::CreateMemLayer(map, u"roads"_s));
+    roads->layerStyle.LineStyle = 1003;
+    CGeoPolyLine road(CCoordSequence({{-1000, 0}, {1000, 0}}));
+    roads->AddFeature(road);
+    const auto width = [&](int denominator) {
+        map.SetGeoMapScale(denominator, 1);
+        map.CenterMap({0, 0});
+        const QImage picture = map.ExportMap();
+        int pixels = 0;
+        for (int y = 0; y < picture.height(); ++y)
+            pixels += qRed(picture.pixel(50, y)) > 240;
+        return pixels;
+    };
+    QVERIFY(width(200000) < 3);
+    QVERIFY(width(5000) > 14);
 }
 
 QTEST_MAIN(MapPicturesTest)
