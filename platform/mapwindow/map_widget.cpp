@@ -71,7 +71,7 @@ void MapWidget::wheelEvent(QWheelEvent* event)
     wheelRest += event->angleDelta().y();
     const int levels = wheelRest / QWheelEvent::DefaultDeltasPerStep;
     wheelRest -= levels * QWheelEvent::DefaultDeltasPerStep;
-    ShrinkLevel(GetCurLevel() + levels, ToMapPixel(event->position()));
+    ShrinkLevel(std::min(GetCurLevel() + levels, GetLevelCount()), ToMapPixel(event->position()));
 }
 
 void MapWidget::CaptureMouse(bool on)

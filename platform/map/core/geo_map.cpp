@@ -110,11 +110,11 @@ void CGeoMap::OnLButtonDown(const MapMouse& mouse)
     tool.Call([&](CGeoTools& current) { current.OnLButtonDown(heard); });
 }
 
+/// Also during a zoom, as OnMButtonUp: a tool that misses it would hold the mouse for ever.
 void CGeoMap::OnLButtonUp(const MapMouse& mouse)
 {
     const MapMouse heard = hear(mouse);
-    if (!motion.IsZooming())
-        tool.Call([&](CGeoTools& current) { current.OnLButtonUp(heard); });
+    tool.Call([&](CGeoTools& current) { current.OnLButtonUp(heard); });
 }
 
 void CGeoMap::OnLButtonDblClk(const MapMouse& mouse)
@@ -280,6 +280,8 @@ void CGeoMap::SetProject(const QString& definition)
 
 bool CGeoMap::OffsetOrg(const QPoint& step)
 {
+    if (step.isNull())
+        return true;
     if (limitBound.valid) {
         // Whole pixels, so that a limit as large as the window lets it lie exactly inside.
         const QRectF limit = PJtoDev(limitBound).translated(step);

@@ -92,6 +92,8 @@ void MapDrawing::Refresh(const QRect& area)
 /// Overlays come first: they are quick, and say what the operator has just done.
 Progress MapDrawing::step(bool wait)
 {
+    if (picture.isNull())
+        return Progress::Done;
     const Progress overlay = overlays.Step(map.view.place, wait);
     return overlay == Progress::More ? overlay : std::max(overlay, layers.Step(map.view.place, wait));
 }

@@ -23,8 +23,10 @@ void MapMotion::Glide(double speedX, double speedY)
 
 void MapMotion::StopGliding()
 {
-    if (std::exchange(gliding, false))
-        map.host->StopMapTimer(PanTimer);
+    if (!std::exchange(gliding, false))
+        return;
+    map.host->StopMapTimer(PanTimer);
+    map.OnMapChanged();
 }
 
 void MapMotion::glideOn()
@@ -59,8 +61,10 @@ void MapMotion::ScrollAt(const QPoint& mouse)
 
 void MapMotion::StopScrolling()
 {
-    if (std::exchange(scrolling, false))
-        map.host->StopMapTimer(ScrollTimer);
+    if (!std::exchange(scrolling, false))
+        return;
+    map.host->StopMapTimer(ScrollTimer);
+    map.OnMapChanged();
 }
 
 // Zooming

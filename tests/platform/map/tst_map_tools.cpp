@@ -167,6 +167,14 @@ void MapToolsTest::pans()
     map.mouse(u"p50,50 r50,50 p50,50 m60,55 m65,45 r65,45"_s);
     QCOMPARE(map.heard, QStringList({u"click"_s, u"changed"_s}));
     QCOMPARE(map.PJtoDev(PointD()), QPointF(115, 95));
+    map.mouse(u"p50,50"_s);
+    map.ShrinkLevel(2, {115, 95});
+    map.mouse(u"m60,60 r60,60"_s); // only the release counts while it zooms
+    QVERIFY(!map.captured);
+    map.Pass(200);
+    QCOMPARE(map.PJtoDev(PointD()), QPointF(115, 95));
+    map.SetLevel(1);
+    map.CenterMap({-15, -5});
     map.SetTool(TOOL_DRAG_PAN);
     map.SetLimitBound({-115, -105, 85, 95}); // the window
     map.mouse(u"p50,50 m60,50 r60,50"_s);
