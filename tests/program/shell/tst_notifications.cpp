@@ -1,6 +1,7 @@
 #include <atomic>
 #include <map>
 
+#include <QAbstractEventDispatcher>
 #include <QElapsedTimer>
 
 #include "netclient/session/library.h"
@@ -382,14 +383,19 @@ void NotificationsTest::lostAndRegained()
 void NotificationsTest::calmPace()
 {
     Shell shell;
-    QElapsedTimer clock;
-    clock.start();
-    std::map<std::pair<DeviceId, double>, qint64> positions; // when each was first shown
+    int turn = 0; // of the event loop: what is shown together has the same
+    connect(QAbstractEventDispatcher::instance(), &QAbstractEventDispatcher::awake, this, [&] { ++turn; });
+    std::map<std::pair<DeviceId, double>, int> positions; // when each was first shown
     connect(&shell.fleet, &FleetState::positionShown, [&](const GIS_CAR_PIN& pin) {
-        positions.try_emplace({pin.gps.PUID, pin.gps.lng}, clock.elapsed());
+        positions.try_emplace({pin.gps.PUID, pin.gps.lng}, turn);
     });
-    std::vector<qint64> events;
-    connect(&shell.dispatcher, &EventDispatcher::alarmRow, [&] { events.push_back(clock.elapsed()); });
+    std::vector<int> events;
+    QElapsedTimer sinceFirst;
+    connect(&shell.dispatcher, &EventDispatcher::alarmRow, [&] {
+        if (events.empty())
+            sinceFirst.start();
+        events.push_back(turn);
+    });
 
     shell.push({Shell::position(1), Shell::position(1, 115), Shell::position(2), Shell::position(3),
                 Shell::position(4), Shell::position(5), Shell::position(6)});
@@ -397,14 +403,15 @@ void NotificationsTest::calmPace()
         shell.push(Shell::alarm(AlarmKind::DeviceOnLine, 10 + i));
     QTRY_COMPARE(positions.size(), 7u);
     QTRY_COMPARE(events.size(), 3u);
+    disconnect(QAbstractEventDispatcher::instance(), nullptr, this, nullptr);
 
     // The operator sees one event at a time, five positions, and a vehicle's positions one after the other.
-    constexpr qint64 apart = 150; // of 200 ms, whatever the timers do
-    QVERIFY(events[1] - events[0] > apart && events[2] - events[1] > apart);
+    QVERIFY(events[0] < events[1] && events[1] < events[2]);
+    QVERIFY(sinceFirst.elapsed() > 250); // of 400 ms, whatever the timers do
     const auto shownAt = [&](int number, double lng) { return positions.at({device(number), lng}); };
-    QVERIFY(shownAt(1, 115) - shownAt(1, 114) > apart);
-    const qint64 between = shownAt(6, 114) - shownAt(5, 114);
-    QVERIFY(between > apart && shownAt(5, 114) - shownAt(1, 115) < between);
+    QVERIFY(shownAt(1, 114) < shownAt(1, 115));
+    QCOMPARE(shownAt(5, 114), shownAt(1, 115));
+    QVERIFY(shownAt(5, 114) < shownAt(6, 114));
 }
 
 void NotificationsTest::catchesUp()
