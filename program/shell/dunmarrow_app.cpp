@@ -22,7 +22,8 @@ bool answersAt(const QString& host, int port, int timeoutMs)
 } // namespace
 
 CDunmarrowApp::CDunmarrowApp()
-    : library(*InitilLibInstance().release()),
+    : client(InitilLibInstance().release()),
+      library(*client),
       settings(ReadSysConfig()),
       deviceTree(library, devices),
       fleet(devices, settings,
@@ -48,12 +49,15 @@ CDunmarrowApp::CDunmarrowApp()
 
 CDunmarrowApp::~CDunmarrowApp()
 {
-    initialQuery.stop();
     CancelWaitting(library);
     RequestLogout(library);
-    // Whoever still waits for a name server then keeps the library, and ends with the process.
+}
+
+void CDunmarrowApp::LibraryEnd::operator()(LibInstance* library) const
+{
+    // Whoever still waits for a name server keeps it, and ends with the process.
     if (waitForBackground(1s))
-        delete &library;
+        delete library;
 }
 
 std::vector<EditionLanguageEntry> CDunmarrowApp::languages() const
@@ -90,6 +94,8 @@ void CDunmarrowApp::LoadLanguage(int languageIndex)
 
 void CDunmarrowApp::SignOut()
 {
+    if (!login.user.isEmpty())
+        log.AddOperationLog(LogType::Operation, LoadText(229), LoadText(235));
     initialQuery.stop();
     intake.reset();
     CancelWaitting(library);

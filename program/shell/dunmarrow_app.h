@@ -41,6 +41,13 @@ class CDunmarrowApp : public QObject
 {
     Q_OBJECT
 
+    /// Ends the client library when nobody uses it any more.
+    struct LibraryEnd
+    {
+        void operator()(LibInstance* library) const;
+    };
+    const std::unique_ptr<LibInstance, LibraryEnd> client;
+
 public:
     /// Reads the settings and loads the interface language.
     CDunmarrowApp();

@@ -13,6 +13,7 @@ LoginAttempt::LoginAttempt(CDunmarrowApp& app) : app(app)
 
 void LoginAttempt::start(const QString& server, quint16 port, const QString& user, const QString& password)
 {
+    last = LoginStatus::Started;
     statusTimer.start();
     request.start(
         [&library = app.library, server, port, user, password] {

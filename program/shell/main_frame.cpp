@@ -70,15 +70,22 @@ void CMainFrame::followEvents()
         &app.events, &EventDispatcher::showPopupVideo, popupVideo,
         [this](const DeviceId& vehicle, int channels) { popupVideo->ShowDevice(vehicle, channels, true); });
 
-    connect(&app.events, &EventDispatcher::connectionLost, this, [this] { showTrouble(1401); });
-    connect(&app.intake, &NotificationIntake::subscriptionFailed, this, [this] { showTrouble(1406); });
-    connect(&app.intake, &NotificationIntake::subscribed, this, [this] { showTrouble(0); });
+    const auto follow = [this](auto sender, auto signal, bool& state, bool value) {
+        connect(sender, signal, this, [this, &state, value] {
+            state = value;
+            showTrouble();
+        });
+    };
+    follow(&app.events, &EventDispatcher::connectionLost, isDisconnected, true);
+    follow(&app.deviceTree, &DeviceTree::loaded, isDisconnected, false);
+    follow(&app.intake, &NotificationIntake::subscriptionFailed, lacksPushes, true);
+    follow(&app.intake, &NotificationIntake::subscribed, lacksPushes, false);
 }
 
-void CMainFrame::showTrouble(quint32 text)
+void CMainFrame::showTrouble()
 {
-    trouble->setText(LoadText(text));
-    trouble->setVisible(text != 0);
+    trouble->setText(LoadText(isDisconnected ? 1401 : 1406));
+    trouble->setVisible(isDisconnected || lacksPushes);
 }
 
 void CMainFrame::leave()
@@ -86,10 +93,10 @@ void CMainFrame::leave()
     if (fullScreen.IsFullScreen())
         ToggleFullScreen();
     view->ClosePages();
-    app.log.AddOperationLog(LogType::Operation, LoadText(229), LoadText(235));
     info.Close();
     popupVideo->close();
-    showTrouble(0);
+    isDisconnected = lacksPushes = false;
+    showTrouble();
     hide();
 }
 

@@ -33,8 +33,7 @@ protected:
 
 private:
     void followEvents();
-    /// Tells below the tool bar what is wrong with the connection; 0 when all is well.
-    void showTrouble(quint32 text);
+    void showTrouble();
     void onToolBar(CToolBarDlg::Command command);
     void closeVideoOf(CPage::Number page);
     void showPlaybackMenu();
@@ -42,10 +41,12 @@ private:
 
     CDunmarrowApp& app;
     CToolBarDlg* toolBar;
-    CColorStatic* trouble;
+    CColorStatic* trouble; ///< tells below the tool bar what is wrong with the connection
     CChildView* view;
     CDlgInfo info;
     CDlgPopupVideo* popupVideo;
     CFullScreenHelper fullScreen;
     QShortcut* leaveFullScreen;
+    bool isDisconnected = false; ///< until the devices are loaded anew
+    bool lacksPushes = false;
 };

@@ -33,6 +33,7 @@ void retire(std::unique_ptr<Window>& window)
 
 void bringToFront(QWidget* window)
 {
+    window->setWindowState(window->windowState() & ~Qt::WindowMinimized);
     window->show();
     window->raise();
     window->activateWindow();
@@ -57,18 +58,14 @@ WindowSequence::WindowSequence(CDunmarrowApp& app) : app(app)
     showLogin();
 }
 
-WindowSequence::~WindowSequence() = default;
-
 void WindowSequence::raise()
 {
     if (login)
         bringToFront(login.get());
     else if (splash)
         bringToFront(splash.get());
-    else if (frame && frame->isVisible()) {
-        frame->showMaximized();
+    else if (frame && frame->isVisible())
         bringToFront(frame.get());
-    }
 }
 
 void WindowSequence::showLogin(const QString& reason)
@@ -128,7 +125,7 @@ bool WindowSequence::offersNewClient(const Answer<QString>& offered)
 void WindowSequence::showMain()
 {
     retire(splash);
-    frame->showMaximized();
+    frame->setWindowState(Qt::WindowMaximized);
     bringToFront(frame.get());
 }
 

@@ -15,7 +15,6 @@ class WindowSequence : public QObject
 public:
     /// Shows the login window.
     explicit WindowSequence(CDunmarrowApp& app);
-    ~WindowSequence() override;
 
     /// The program was started a second time: brings its window to the front.
     void raise();
