@@ -8,8 +8,9 @@ CTileControl::CTileControl(std::shared_ptr<const CTileProvider> provider, const 
       options(options),
       answered(std::make_shared<const Answered>(std::move(answered)))
 {
-    constexpr int downloads = 4;
-    workers.emplace_back([this](std::stop_token stop) { readTiles(stop); });
+    constexpr int readers = 2, downloads = 4;
+    for (int i = 0; i < readers; ++i)
+        workers.emplace_back([this](std::stop_token stop) { readTiles(stop); });
     for (int i = 0; i < downloads; ++i)
         workers.emplace_back([this](std::stop_token stop) { loadTiles(stop); });
 }

@@ -17,7 +17,7 @@ struct TileAnswer
     QString error;
 };
 
-/// Gets the tiles of one source: from the disk by one thread, from its servers by some more, so that a slow
+/// Gets the tiles of one source: from the disk by some threads, from its servers by others, so that a slow
 /// server never holds up what is on the disk. Use it on the GUI thread, where the answers arrive too, none of
 /// them after its end. It ends at once, whatever a server does.
 class CTileControl

@@ -15,10 +15,13 @@ constexpr char userAgent[] = "Mozilla/5.0 (Windows NT 6.3; WOW64; Trident/7.0; r
 
 void drawImage(QPainter& painter, const QRect& area, const QImage& image)
 {
-    if (image.size() == area.size())
-        painter.drawImage(area.topLeft(), image);
-    else
+    // Smooth drawing is slow even where nothing is stretched.
+    const bool stretched = image.size() != area.size();
+    painter.setRenderHint(QPainter::SmoothPixmapTransform, stretched);
+    if (stretched)
         painter.drawImage(area, image);
+    else
+        painter.drawImage(area.topLeft(), image);
 }
 
 } // namespace
@@ -109,7 +112,6 @@ void CGeoTileLayer::Draw(QPainter& painter, const RectB& part)
 
     painter.save();
     painter.setOpacity(opacity);
-    painter.setRenderHint(QPainter::SmoothPixmapTransform);
     for (const TileId& tile : tilesIn(level, map.PJtoDev(part)).OnLevel(level))
         drawTile(painter, tile);
     painter.restore();
