@@ -65,7 +65,6 @@ HttpAnswer HttpClient::download(const QByteArray& url)
     Body body{{}, options.maxBody};
     char error[CURL_ERROR_SIZE] = "";
 
-    curl_easy_reset(request); // connections stay
     curl_easy_setopt(request, CURLOPT_URL, url.constData());
     curl_easy_setopt(request, CURLOPT_PROTOCOLS_STR, "http,https");
     curl_easy_setopt(request, CURLOPT_REDIR_PROTOCOLS_STR, "http,https");
@@ -112,5 +111,6 @@ HttpAnswer HttpClient::download(const QByteArray& url)
             answer.body = std::move(body.bytes);
     }
     curl_multi_remove_handle(connections, request);
+    curl_easy_reset(request); // connections stay
     return answer;
 }

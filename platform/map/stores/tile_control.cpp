@@ -59,10 +59,10 @@ void CTileControl::readTiles(std::stop_token stop)
 {
     while (const auto request = take(toRead, stop)) {
         const TilePicture picture = provider->PreLoad(request->tile);
-        if (!picture.complete)
-            push(toLoad, *request);
         if (!picture.image.isNull())
             answer({request->number, picture, {}});
+        if (!picture.complete)
+            push(toLoad, *request);
     }
 }
 

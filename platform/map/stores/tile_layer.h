@@ -8,6 +8,10 @@ class VisibleTiles;
 
 /// A layer of tiles, below all that is drawn. What is here is shown at once, the rest when it has come; where
 /// a tile is missing, those of other levels are stretched.
+///
+///     auto* tiles = map.GetGeoLayerList()->AddLayer(std::make_unique<CGeoTileLayer>(map, u"maplayer"_s));
+///     tiles->SetTileProvider(CTMSTileProvider::CreateTiandiMap());
+///     map.AdjustToTileLayer(*tiles);
 class MAP_EXPORT CGeoTileLayer : public CGeoLayer
 {
 public:

@@ -71,8 +71,8 @@ const QImage* VisibleTiles::FindSubstitute(const TileId& tile) const
 
 void VisibleTiles::receive(const TileAnswer& answer)
 {
-    const auto entry = std::find_if(cells.begin(), cells.end(), [&](const auto& entry) {
-        return entry.second.request == answer.request;
+    const auto entry = std::find_if(cells.begin(), cells.end(), [&](const auto& candidate) {
+        return candidate.second.request == answer.request;
     });
     if (entry == cells.end())
         return;

@@ -1,7 +1,6 @@
 #include <QBuffer>
 #include <QDir>
 #include <QElapsedTimer>
-#include <QStandardPaths>
 #include <QTemporaryDir>
 
 #include "platform/map/stores/tile_cache.h"
@@ -47,6 +46,7 @@ private slots:
     void cleanup();
     void badAnswersLeaveNoBlank_data();
     void badAnswersLeaveNoBlank();
+    void pausesGrow();
     void tilesComeOnce();
     void diskIsNotHeldUpByServer();
     void endsAtOnce();
@@ -56,12 +56,13 @@ private slots:
 private:
     /// Shows the tiles again and again, as a window does whose tiles change.
     static bool showsAll(VisibleTiles& tiles, int level, const TileRange& range);
+
+    const QTemporaryDir cacheFolder;
 };
 
 void TestTileLoading::initTestCase()
 {
-    QStandardPaths::setTestModeEnabled(true);
-    cleanup();
+    qputenv("XDG_CACHE_HOME", cacheFolder.path().toLocal8Bit());
     Clock::advance(1ms); // threads and timers look at the clock from now on
 }
 
@@ -103,23 +104,29 @@ void TestTileLoading::badAnswersLeaveNoBlank()
     std::atomic<bool> isWell = false;
     const WebPeer peer(
         [&](const QByteArray&) { return isWell ? WebPeer::document(picture(Qt::red)) : reply; });
-    int asksToDraw = 0;
-    VisibleTiles tiles(tilesOf(peer), {.timeout = 100ms}, [&](const TileId&) { ++asksToDraw; });
-
-    // Every tile is tried, and tried again after a pause.
+    VisibleTiles tiles(tilesOf(peer), {.timeout = 100ms}, [](const TileId&) {});
     QVERIFY(!showsAll(tiles, 2, fourTiles));
     QTRY_COMPARE(peer.received().size(), 4u);
-    QTest::qWait(150);
-    QVERIFY(!showsAll(tiles, 2, fourTiles));
-    QCOMPARE(peer.received().begin()->second, 1);
-    QCOMPARE(asksToDraw, 0);
-    Clock::advance(1s);
-    QTRY_COMPARE(asksToDraw, 4);
-    QVERIFY(!showsAll(tiles, 2, fourTiles));
-    QTRY_COMPARE(peer.received().begin()->second, 2);
-
     isWell = true;
     QTRY_VERIFY_WITH_TIMEOUT((Clock::advance(1s), showsAll(tiles, 2, fourTiles)), 10000);
+}
+
+void TestTileLoading::pausesGrow()
+{
+    const WebPeer peer([](const QByteArray&) { return WebPeer::document("?", "404 Not Found"); });
+    // Drawn only when the tiles say so.
+    constexpr TileRange one{0, 0, 1, 1};
+    bool stale = true;
+    VisibleTiles tiles(tilesOf(peer), {}, [&](const TileId&) { stale = true; });
+    for (int second = 0; second < 60; ++second) {
+        if (std::exchange(stale, false))
+            tiles.Show(1, one);
+        QTest::qWait(10);
+        Clock::advance(1s);
+    }
+    // After 1, 2, 4, 8, 15, 15 and 15 seconds; a busy machine makes them a little longer.
+    const int times = peer.received().begin()->second;
+    QVERIFY2(times >= 6 && times <= 9, QByteArray::number(times));
 }
 
 void TestTileLoading::tilesComeOnce()
