@@ -460,13 +460,14 @@ void CAggRender::FillCircle(QRgb inner, QRgb outer, const QPointF& center, doubl
             spans(interpolator, shape, colors, 0, length);
         fill(circle, spans);
     };
+    const double zoom = CRenderManager::m_RenderContex.Zoom();
     switch (gradient) {
     case Gradient::Horizontal:
-        return fillBy(agg::gradient_x(), 50);
+        return fillBy(agg::gradient_x(), 50 * zoom);
     case Gradient::Vertical:
-        return fillBy(agg::gradient_y(), 50);
+        return fillBy(agg::gradient_y(), 50 * zoom);
     case Gradient::Radial:
-        return fillBy(agg::gradient_radial_d(), radius + 4);
+        return fillBy(agg::gradient_radial_d(), radius + 4 * zoom);
     }
 }
 

@@ -1,5 +1,7 @@
 // The texts of the renderer.
 
+#include <functional>
+
 #include <agg2/agg_conv_stroke.h>
 #include <agg2/agg_conv_transform.h>
 #include <agg2/agg_pixfmt_gray.h>
@@ -224,7 +226,8 @@ template <typename Draw>
 void CAggRender::aroundText(double x, double y, QStringView text, int margin, const TextInfo_st& info,
                             Draw draw)
 {
-    const QRectF box = CalcText(text, info).adjusted(-margin - 2, -margin, margin + 2, margin);
+    const double beside = margin + 2 * CRenderManager::m_RenderContex.Zoom();
+    const QRectF box = CalcText(text, info).adjusted(-beside, -margin, beside, margin);
     const RMatrix before = matrix;
     Translation(-x, -y);
     Rotate(info.angle);
@@ -248,10 +251,11 @@ void CAggRender::FillTextBkg(QRgb color, double x, double y, QStringView text, i
 void CAggRender::DrawTextFrame(QRgb color, double x, double y, QStringView text, const TextInfo_st& info)
 {
     static constexpr QPoint around[] = {{0, 1}, {1, 0}, {0, -1}, {-1, 0}, {1, 1}, {1, -1}, {-1, -1}, {-1, 1}};
+    const double width = CRenderManager::m_RenderContex.Zoom();
     const PlacedText placed = placeText(x, y, text, info);
     run(text, placed.info, placed.shape, placed.start, [&](const Glyph& glyph, QPointF at) {
         for (const QPoint& step : around)
-            drawGlyph(base, aggColor(color), glyph, placed.shape, at + step);
+            drawGlyph(base, aggColor(color), glyph, placed.shape, at + width * step.toPointF());
     });
     empty = false;
 }
@@ -266,7 +270,8 @@ void CAggRender::DrawTextHalo(QRgb color, double x, double y, QStringView text, 
                               .adjusted(-margin, -margin, margin, margin);
     if (!RectVisible(around))
         return;
-    const QRectF reach(-8, -8, picture.width() + 16, picture.height() + 16);
+    const int blur = qRound(2 * CRenderManager::m_RenderContex.Zoom());
+    const QRectF reach = QRectF(picture.rect()).adjusted(-4 * blur, -4 * blur, 4 * blur, 4 * blur);
     const QRect area = (around & reach).toAlignedRect();
 
     // The text four times, moved by the width, then blurred.
@@ -283,16 +288,20 @@ void CAggRender::DrawTextHalo(QRgb color, double x, double y, QStringView text, 
     }
     rasterizer.clip_box(0, 0, picture.width(), picture.height());
 
-    std::vector<int> columns(size_t(area.width())); // sums of five pixels above each other
-    std::vector<agg::int8u> halo(size_t(area.width()));
-    for (int row = 2; row < area.height() - 2; ++row) {
+    const size_t side = 2 * size_t(blur) + 1;
+    const float weight = 4 / float(side * side);
+    std::vector<int> columns(size_t(area.width())); // sums of pixels above each other
+    std::vector<agg::int8u> halo(columns.size());
+    for (int row = blur; row < area.height() - blur; ++row) {
         std::fill(columns.begin(), columns.end(), 0);
-        for (int y = row - 2; y <= row + 2; ++y)
-            for (int x = 0; x < area.width(); ++x)
-                columns[size_t(x)] += ink[size_t(y) * size_t(area.width()) + size_t(x)];
-        for (size_t x = 2; x + 2 < halo.size(); ++x) {
-            const int sum = columns[x - 2] + columns[x - 1] + columns[x] + columns[x + 1] + columns[x + 2];
-            halo[x] = agg::int8u(std::min(255, 4 * sum / 25));
+        for (int y = row - blur; y <= row + blur; ++y)
+            std::transform(columns.begin(), columns.end(), inkBuffer.row_ptr(y), columns.begin(),
+                           std::plus());
+        int sum = 0;
+        for (size_t x = 0; x < columns.size(); ++x) {
+            sum += columns[x] - (x >= side ? columns[x - side] : 0);
+            if (x + 1 >= side)
+                halo[x - size_t(blur)] = agg::int8u(std::min(255.f, float(sum) * weight));
         }
         base.blend_solid_hspan(area.x(), area.y() + row, area.width(), aggColor(color | 0xff000000),
                                halo.data());

@@ -28,12 +28,15 @@ RImage hatch(const CGeoFillType& type, QRgb frontColor, QRgb backColor)
     if (rowSize == 0)
         return {};
     const qsizetype rows = std::min(qsizetype(type.patternHeight), type.pattern.size() / rowSize);
+    const double zoom = CRenderManager::m_RenderContex.Zoom();
     RImage image;
-    image.Create(std::min(int(largestPattern), int(type.patternWidth)),
-                 std::min(int(largestPattern), int(rows)), true);
+    image.Create(qRound(std::min(largestPattern, double(type.patternWidth) * zoom)),
+                 qRound(std::min(largestPattern, double(rows) * zoom)), true);
     for (int y = 0; y < image.GetHeight(); ++y) {
+        const char* row = type.pattern.data() + std::min(qsizetype(y / zoom), rows - 1) * rowSize;
         for (int x = 0; x < image.GetWidth(); ++x) {
-            const bool set = type.pattern[y * rowSize + x / 8] >> x % 8 & 1;
+            const qsizetype column = std::min(qsizetype(x / zoom), qsizetype(type.patternWidth) - 1);
+            const bool set = row[column / 8] >> column % 8 & 1;
             image.SetPixel(y, x, set ? frontColor : backColor);
         }
     }
@@ -53,7 +56,7 @@ RImage symbolCell(const CGeoFillType& type, QRgb frontColor, QRgb backColor)
     if (!cell.CreateRender(int(std::min(width, largestPattern)), int(std::min(height, largestPattern))))
         return {};
     cell.ClearRender(qAlpha(type.backColor) ? backColor : 0);
-    cell.GetRender()->GetPen().SetColor(frontColor);
+    cell.GetRender()->GetPen() = RPen(frontColor, float(context.Zoom()));
     cell.GetRender()->Translation(int(width / 2), int(height / 2));
     cell.DrawShape(*shape);
     return RImage(cell.GetRender()->GetImage().copy());
@@ -68,7 +71,8 @@ RPen& CGeoRender::plainPen()
     RPen& pen = render->GetPen();
     pen = RPen(frontColor, float(sized(lineWidth)));
     if (lineType.style->id == dashedType) {
-        pen.SetDashPattern({4, 2});
+        const auto pixel = float(CRenderManager::m_RenderContex.Zoom());
+        pen.SetDashPattern({4 * pixel, 2 * pixel});
         pen.SetLineCap(LineCap::Butt); // round ones would close the gaps
     }
     return pen;
@@ -244,7 +248,8 @@ void CGeoRender::fill(const QRectF& box, int shown, QRgb shadowColor,
     const QRgb back = qAlpha(type.backColor) ? type.backColor : backColor;
     if (type.kind == CGeoFillType::Shadowed && shown & OutlineCasing) {
         render->PutAffine();
-        render->Translation(type.shadowX, type.shadowY);
+        const double zoom = CRenderManager::m_RenderContex.Zoom();
+        render->Translation(type.shadowX * zoom, type.shadowY * zoom);
         plain(qAlpha(type.backColor) ? type.backColor : shadowColor);
         render->PopAffine();
     }

@@ -81,7 +81,7 @@ void CGeoRender::DrawShape(const CShape& shape)
                 return render->FillRect(pen.GetColor(), rect);
             }
         },
-        [&](const CShape::Picture& c) { render->DrawImage(c.image, at, context.dpiX / 96.0); },
+        [&](const CShape::Picture& c) { render->DrawImage(c.image, at, context.Zoom()); },
         [&](const CShape::Character& c) {
             render->SetFontName(c.faceName);
             render->SetFontSize(c.fontSize);
@@ -166,7 +166,7 @@ void CGeoRender::drawBuiltInPoint(uint32_t id, const QPointF& point, double angl
 {
     const RPen& pen = render->GetPen();
     const QPointF half = QPoint(size.width() / 2, size.height() / 2);
-    const QPointF rim(1, 1);
+    const double rim = CRenderManager::m_RenderContex.Zoom();
     const QRectF rect(point - half, point + half);
     render->GetBrush() = backColor;
     const RenderMode before = render->GetRenderMode();
@@ -191,11 +191,11 @@ void CGeoRender::drawBuiltInPoint(uint32_t id, const QPointF& point, double angl
         render->DrawRect(pen, rect.x(), rect.y(), rect.width(), rect.height());
         break;
     case 5:
-        render->FillCircle(backColor, point, half.x() + 1);
+        render->FillCircle(backColor, point, half.x() + rim);
         render->FillCircle(frontColor, point, half.x());
         break;
     case 6:
-        render->FillRect(backColor, {rect.topLeft() - rim, rect.bottomRight() + rim});
+        render->FillRect(backColor, rect.adjusted(-rim, -rim, rim, rim));
         render->FillRect(frontColor, rect);
         break;
     }
@@ -246,13 +246,12 @@ void CGeoRender::DrawString(double x, double y, QStringView text, const TextInfo
     const CLabelStyle& style = *labelStyle.style;
     const QRgb color = qAlpha(style.penColor) ? style.penColor : labelFrontColor;
     const QRgb ground = qAlpha(style.brushColor) ? style.brushColor : labelBackColor;
-    const double zoom =
-        CRenderManager::m_RenderContex.dpiX / 96.0; // what styles give in pixels is for 96 DPI
+    const double zoom = CRenderManager::m_RenderContex.Zoom();
     const int size = qRound(style.decorationSize * zoom);
     const double limit = style.widthLimit * zoom;
     TextInfo_st layout = info;
     layout.slant = style.slant ? style.slant : font.slant;
-    render->GetPen().SetColor(color);
+    render->GetPen() = RPen(color, float(zoom));
     render->GetBrush() = ground;
     render->SetFont(labelFont());
 

@@ -154,7 +154,7 @@ public:
                              const TextInfo_st& info, double radius) = 0;
     virtual void FillTextBkg(QRgb color, double x, double y, QStringView text, int margin,
                              const TextInfo_st& info, double radius) = 0;
-    /// One pixel around the characters.
+    /// One pixel around the characters, more at higher resolutions.
     virtual void DrawTextFrame(QRgb color, double x, double y, QStringView text, const TextInfo_st& info) = 0;
     virtual void DrawTextHalo(QRgb color, double x, double y, QStringView text, int width,
                               const TextInfo_st& info) = 0;

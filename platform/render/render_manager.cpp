@@ -72,7 +72,8 @@ CSymbolLib builtInStyles()
     CGeoLineType::Part& bars = add(library.lineTypes, 7, u"竖线"_s).parts.emplace_back();
     bars.kind = CGeoLineType::Part::Stroke;
     bars.width = 15;
-    bars.dashes = {1, 5};
+    const auto pixel = float(CRenderManager::m_RenderContex.Zoom());
+    bars.dashes = {pixel, 5 * pixel};
     bars.penColor = 0xffff0000;
 
     add(library.fillTypes, 1, u"实色"_s);

@@ -231,6 +231,10 @@ void readFillType(ByteReader& reader, CGeoFillType& type)
         if (const auto size = reader.read<uint32_t>()) {
             type.image = readImage(reader, size);
             reader.skip(4);
+            QImage& picture = type.image.GetImage();
+            if (!picture.isNull())
+                picture = picture.scaled(picture.size() * CRenderManager::m_RenderContex.Zoom(),
+                                         Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
         }
         break;
     case CGeoFillType::Shadowed:

@@ -171,7 +171,7 @@ struct CGeoFillType
     Kind kind = Solid;
     QRgb frontColor = 0;
     QRgb backColor = 0;
-    /// Bits: rows from the top, each of whole bytes, the lowest bit on the left.
+    /// Bits: rows from the top, each of whole bytes, the lowest bit on the left; a pixel each at 96 DPI.
     QByteArray pattern;
     uint32_t patternWidth = 0;
     uint32_t patternHeight = 0;
@@ -179,7 +179,7 @@ struct CGeoFillType
     uint32_t shape = 0;
     float cellWidth = 0;
     float cellHeight = 0;
-    /// Shadowed: pixels.
+    /// Shadowed: pixels at 96 DPI.
     int16_t shadowX = 0;
     int16_t shadowY = 0;
 
