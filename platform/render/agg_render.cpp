@@ -497,9 +497,8 @@ void CAggRender::AddPolygonPath(std::span<const QPointF> points)
 {
     if (points.size() < 2)
         return;
-    PointSource ring(points, false);
+    PointSource ring(points, true);
     path.concat_path(ring);
-    path.line_to(points[0].x(), points[0].y());
 }
 
 void CAggRender::FillPath(QRgb color)
@@ -515,10 +514,8 @@ void CAggRender::FillPath(const RImage& pattern, const QPoint& origin)
     fill(path, spans);
 }
 
-void CAggRender::DrawPath(const RPen& pen, bool close)
+void CAggRender::DrawPath(const RPen& pen)
 {
-    if (close)
-        path.close_polygon();
     stroke(path, pen, 0, 4);
 }
 

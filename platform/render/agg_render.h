@@ -75,7 +75,7 @@ public:
     void AddPolygonPath(std::span<const QPointF> points) override;
     void FillPath(QRgb color) override;
     void FillPath(const RImage& pattern, const QPoint& origin) override;
-    void DrawPath(const RPen& pen, bool close) override;
+    void DrawPath(const RPen& pen) override;
 
     void DrawImage(const RImage& image, int x, int y, Align_Type align) override;
     void DrawImage(const RImage& image, const QPointF& center, double zoom) override;

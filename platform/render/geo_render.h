@@ -88,7 +88,7 @@ public:
     void AddPolygonPath(std::span<const QPointF> points);
     /// Fills the path; the box around it anchors patterns.
     void FillPath(const QRectF& box);
-    void DrawPath(bool closed);
+    void DrawPath();
     /// Fills in one colour.
     void FillPolygon(std::span<const QPointF> points);
     void FillRect(const QRectF& rect);

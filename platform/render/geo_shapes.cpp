@@ -174,19 +174,19 @@ void CGeoRender::DrawCircle(const QPointF& center, double radius, int corners)
     DrawLines(circle(center, radius, corners), true);
 }
 
-void CGeoRender::DrawPath(bool closed)
+void CGeoRender::DrawPath()
 {
     if (!render || !lineType.style)
         return;
     if (lineType.style->id < firstFileId) {
         if (!(outlineMode & OutlineBody))
             return;
-        render->DrawPath(plainPen(), closed);
+        render->DrawPath(plainPen());
     }
     for (const CGeoLineType::Part& part : lineType.style->parts) {
         if ((part.kind == CGeoLineType::Part::Casing && outlineMode & OutlineCasing) ||
             (part.kind == CGeoLineType::Part::Stroke && outlineMode & OutlineBody))
-            render->DrawPath(partPen(part), closed);
+            render->DrawPath(partPen(part));
     }
 }
 

@@ -124,7 +124,7 @@ public:
     virtual void AddPolygonPath(std::span<const QPointF> points) = 0;
     virtual void FillPath(QRgb color) = 0;
     virtual void FillPath(const RImage& pattern, const QPoint& origin) = 0;
-    virtual void DrawPath(const RPen& pen, bool close) = 0;
+    virtual void DrawPath(const RPen& pen) = 0;
 
     // Pictures
     /// Not taken through the matrix.

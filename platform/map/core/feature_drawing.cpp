@@ -99,7 +99,7 @@ void DrawFeature(const CFeature& feature, const CGeoLayer& layer, CGeoRender& re
         if (status != DrawStauts::Casing)
             render.FillPath(layer.Ds2Dev(feature.GetEnvelope()));
         if (status != DrawStauts::Selected)
-            render.DrawPath(true);
+            render.DrawPath();
         return;
     }
     case FeatureType::None:
@@ -178,15 +178,16 @@ class NamePlacer
 {
 public:
     NamePlacer(const CFeature& feature, const QString& first, const QString& second, const CGeoLayer& layer,
-               CGeoRender& render, const LABEL_INFO& style)
+               CGeoRender& render, const LABEL_INFO& wanted)
         : feature(feature),
           first(first),
           second(second),
           layer(layer),
           render(render),
-          style(style),
+          style(wanted),
           labels(layer.GetGeoMap().GetLabelManager())
     {
+        style.FontOffset = qRound(wanted.FontOffset * CRenderManager::m_RenderContex.Zoom());
     }
 
     /// Beside a point, or in an area.
@@ -288,7 +289,7 @@ private:
     const QString& second;
     const CGeoLayer& layer;
     CGeoRender& render;
-    const LABEL_INFO& style;
+    LABEL_INFO style;
     CLabelManager& labels;
 };
 

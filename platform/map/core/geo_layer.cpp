@@ -89,8 +89,14 @@ RectB CGeoLayer::Dev2Ds(const QRectF& pixels) const
     return PJ2Ds(map.DevtoPJ(pixels));
 }
 
-void CGeoLayer::UpdateRender(FeatureType kind, const SYMBOL_STYLE& style, CGeoRender& render, int scale)
+void CGeoLayer::UpdateRender(FeatureType kind, const SYMBOL_STYLE& wanted, CGeoRender& render, int scale)
 {
+    SYMBOL_STYLE style = wanted;
+    const double zoom = CRenderManager::m_RenderContex.Zoom();
+    style.PointWidth = qRound(wanted.PointWidth * zoom);
+    style.PointHeight = qRound(wanted.PointHeight * zoom);
+    style.LineWidth = float(wanted.LineWidth * zoom);
+    style.BoundWidth = float(wanted.BoundWidth * zoom);
     const bool isLine = kind == FeatureType::PolyLine || kind == FeatureType::MultiPolyline;
     const bool isArea = kind == FeatureType::Polygon || kind == FeatureType::MultiPolygon;
     if (!isLine && !isArea)

@@ -153,8 +153,9 @@ public:
     PointD Dev2Ds(const QPointF& pixel) const;
     RectB Dev2Ds(const QRectF& pixels) const;
 
-    /// Sets a renderer up to draw features of a kind in a style.
-    static void UpdateRender(FeatureType kind, const SYMBOL_STYLE& style, CGeoRender& render, int scale = -1);
+    /// Sets a renderer up to draw features of a kind in a style, whose pixels are for 96 DPI.
+    static void UpdateRender(FeatureType kind, const SYMBOL_STYLE& wanted, CGeoRender& render,
+                             int scale = -1);
 
 protected:
     void setSource(const QString& newSource, const QString& newDataset);

@@ -178,6 +178,17 @@ void RendererTest::areas()
         QCOMPARE(render->GetImage().pixel(20, 20), middle);
     }
 
+    // The outline of each ring has all its corners.
+    render->Clear();
+    render->BeginPath();
+    render->AddPolygonPath(outer);
+    render->AddPolygonPath(hole);
+    RPen edged = flatPen(red, 4);
+    edged.SetLineJoin(LineJoin::Miter);
+    render->DrawPath(edged);
+    QCOMPARE(render->GetImage().pixel(3, 3), red);
+    QCOMPARE(render->GetImage().pixel(13, 13), red);
+
     // The rim of a radial gradient lies 4 pixels inside its end.
     render->Clear();
     render->FillCircle(0xff000000, white, {20, 20}, 16, Gradient::Radial);
