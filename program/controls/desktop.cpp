@@ -1,18 +1,32 @@
 #include "program/controls/desktop.h"
 
+#include <QApplication>
 #include <QDesktopServices>
 #include <QFileInfo>
 #include <QSoundEffect>
 #include <QUrl>
 
+#include "program/controls/file_dialog.h"
 #include "program/controls/message_box.h"
+#include "support/base/files.h"
 #include "support/base/seam.h"
+#include "support/base/text.h"
 
 using namespace Qt::StringLiterals;
 
 void provideDesktop()
 {
     showMessage.provide(MyMessageBox);
+
+    chooseFileToSave.provide([](const QString& suggestion, const QString& suffix) {
+        CFileDialogExtend dialog(QApplication::activeWindow());
+        dialog.setAcceptMode(QFileDialog::AcceptSave);
+        dialog.setNameFilter(u"*.%1 (*.%1)"_s.arg(suffix));
+        dialog.setDefaultSuffix(suffix);
+        dialog.setDirectory(Folders::media());
+        dialog.selectFile(safeFileName(suggestion) + u'.' + suffix);
+        return dialog.exec() == QDialog::Accepted ? dialog.selectedFiles().value(0) : QString();
+    });
 
     openOnDesktop.provide([](const QString& pathOrUrl) {
         if (const QFileInfo file(pathOrUrl); file.exists())

@@ -34,6 +34,9 @@ extern BASE_EXPORT Seam<bool(const QString& pathOrUrl)> openOnDesktop;
 /// Plays a sound file once, without waiting; an empty path ends the one that plays.
 extern BASE_EXPORT Seam<void(const QString& path)> playSound;
 
+/// Asks the operator where to save a file of that ending, and in what name; empty when they changed their mind.
+extern BASE_EXPORT Seam<QString(const QString& suggestion, const QString& suffix)> chooseFileToSave;
+
 enum class MessageKind
 {
     Notice,

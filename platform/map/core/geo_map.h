@@ -69,6 +69,8 @@ public:
     bool DownLevel(bool animated) { return stepLevel(-1, animated); }
     /// Goes to a level in ten steps, around a pixel that stays where it is.
     void ShrinkLevel(int level, const QPointF& anchor);
+    /// Arrives there at once.
+    void EndZoom() { motion.EndZoom(); }
     void CenterMap(const PointD& center) { CenterMapInDev(PJtoDev(center)); }
     void CenterMapInBL(const PointD& center) { CenterMap(BLtoPJ(center)); }
     void CenterMapInDev(const QPointF& pixel);
@@ -82,6 +84,8 @@ public:
     void SetLimitBound(const RectB& box) { limitBound = box; }
 
     QRect GetClientBound() const { return view.GetClientBound(); }
+    /// Where map coordinates lie in it.
+    const MapPlace& GetPlace() const { return view.place; }
     /// What the window shows.
     RectB GetViewBox() const { return view.GetViewBox(); }
     PointD GetScreenCenter() const { return DevtoPJ(QPointF(view.GetCenter())); }

@@ -19,8 +19,13 @@ void CGeoTools::UpdateCursor() const
         return;
     if (panning)
         host->SetMapCursor(Qt::ClosedHandCursor);
-    else if (const auto wanted = MapCursor(cursor))
+    else if (const auto wanted = GetCursor())
         host->SetMapCursor(*wanted);
+}
+
+std::optional<QCursor> CGeoTools::GetCursor() const
+{
+    return MapCursor(cursor);
 }
 
 void CGeoTools::PopPoint()

@@ -1,9 +1,10 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <vector>
 
-#include <QPoint>
+#include <QCursor>
 
 #include "platform/map/export.h"
 #include "support/geometry/point.h"
@@ -109,6 +110,9 @@ public:
 protected:
     /// Ends a drag or a line: the mouse is free again.
     void finish();
+
+    /// None leaves it as it is.
+    virtual std::optional<QCursor> GetCursor() const;
 
     CGeoMap& map;
     ToolStyle style;

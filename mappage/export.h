@@ -1,0 +1,3 @@
+#pragma once
+
+#define TAMSEL_EXPORT __attribute__((visibility("default")))

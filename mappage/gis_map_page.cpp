@@ -1,0 +1,134 @@
+#include "mappage/gis_map_page.h"
+
+#include <QApplication>
+
+#include "mappage/address_parse.h"
+#include "mappage/map_source.h"
+#include "mappage/tamsel_app.h"
+#include "platform/map/stores/tile_layer.h"
+
+using namespace Qt::StringLiterals;
+
+CGisMapPage::CGisMapPage(QWidget* parent) : QWidget(parent)
+{
+    CTamselApp::GetInstance().pages.push_back(this);
+    map.SetSymbolLib(u"google"_s);
+    tiles = map.GetGeoLayerList()->AddLayer(std::make_unique<CGeoTileLayer>(map, u"maplayer"_s));
+    names = map.GetGeoLayerList()->AddLayer(std::make_unique<CGeoTileLayer>(map, u"lablelayer"_s));
+    connect(&map, &CGeoSorvan::satelliteChosen, this, [this](bool chosen) {
+        satellite = chosen;
+        ApplyMapType();
+    });
+    ApplyMapType();
+    options.home = {};
+    SetOptions({});
+}
+
+CGisMapPage::~CGisMapPage()
+{
+    std::erase(CTamselApp::GetInstance().pages, this);
+}
+
+void CGisMapPage::SetOptions(const GIS_WND_OPTION& newOptions)
+{
+    const GIS_WND_OPTION before = std::exchange(options, newOptions);
+    map.SetMapBkColor(options.background);
+    map.scaleBar = options.scaleBar;
+    for (const auto& [command, shown] : {std::pair(MapCommand::ZoomIn, options.zoomButtons),
+                                         {MapCommand::ZoomOut, options.zoomButtons},
+                                         {MapCommand::Pan, options.zoomButtons},
+                                         {MapCommand::FullView, options.zoomButtons},
+                                         {MapCommand::Distance, options.distance},
+                                         {MapCommand::Area, options.area},
+                                         {MapCommand::Circle, options.circle},
+                                         {MapCommand::Rectangle, options.rectangle},
+                                         {MapCommand::Polygon, options.polygon},
+                                         {MapCommand::Route, options.route},
+                                         {MapCommand::ClearDrawings, options.clearDrawings},
+                                         {MapCommand::Layers, options.layers},
+                                         {MapCommand::SearchVehicles, options.searchVehicles},
+                                         {MapCommand::SavePicture, options.savePicture}})
+        map.ShowButton(command, shown);
+    if (!(options.home == before.home))
+        map.SetHomeBox(options.home);
+    map.RedrawMap();
+}
+
+void CGisMapPage::ApplyMapType()
+{
+    const GIS_LIB_OPTION common = CTamselApp::GetInstance().GetOptions();
+    map.ShowButton(MapCommand::Satellite, HasSatellite(common.mapType));
+    MapSource source = ChooseMapSource(common, satellite);
+    const bool firstTime = !tiles->GetTileProvider();
+    if (!source.tiles) {
+        if (!firstTime)
+            return;
+        source = BlankMap();
+    }
+    const PointD center = map.PJtoBL(map.GetScreenCenter());
+    const auto show = [&](CGeoTileLayer& layer, std::unique_ptr<CTileProvider> provider) {
+        layer.visible = provider != nullptr;
+        layer.SetTileProvider(std::move(provider));
+        layer.SetTimeOut(source.timeOut);
+        if (!source.home.isEmpty())
+            layer.Open(source.home, {});
+    };
+    show(*tiles, std::move(source.tiles));
+    show(*names, std::move(source.names));
+
+    minLevel = source.minLevel;
+    maxLevel = source.maxLevel;
+    map.EndZoom();
+    map.SetMinVisibleLevel(minLevel);
+    map.SetLevelCount(maxLevel);
+    map.AdjustToTileLayer(*tiles);
+    map.PlaceCars();
+    if (firstTime)
+        map.ShowHome();
+    else
+        map.ShowLevelInBL(map.GetCurLevel(), center);
+    emit mapTypeApplied();
+}
+
+void CGisMapPage::ReloadTexts()
+{
+    map.ReloadTexts();
+    for (QWidget* window : findChildren<QWidget*>()) {
+        QEvent changed(QEvent::LanguageChange);
+        QApplication::sendEvent(window, &changed);
+    }
+    map.FreshExtern();
+}
+
+void CGisMapPage::resizeEvent(QResizeEvent*)
+{
+    map.setGeometry(rect());
+}
+
+// Places by name
+
+void CGisMapPage::SearchPlaces(const QString& name)
+{
+    ClearPlaces();
+    search.start([name] { return FindPlaces(name); },
+                 [this](std::optional<std::vector<PlaceResult>> found) {
+                     map.places = found ? std::move(*found) : std::vector<PlaceResult>();
+                     map.FreshExtern();
+                     emit placesFound(found.has_value());
+                     if (map.events.placesFound)
+                         map.events.placesFound(map.places);
+                 });
+}
+
+void CGisMapPage::ClearPlaces()
+{
+    search.cancel();
+    map.places.clear();
+    map.FreshExtern();
+}
+
+void CGisMapPage::ShowPlace(int index)
+{
+    if (index >= 0 && index < int(map.places.size()))
+        map.DoPosition(map.places[size_t(index)].position, CurrentLevel, 1);
+}

@@ -1,0 +1,360 @@
+#include "mappage/gis_sorvan.h"
+
+#include <QMouseEvent>
+
+#include "mappage/car_state.h"
+#include "mappage/object_drawing.h"
+#include "mappage/sphere.h"
+#include "mappage/tamsel_app.h"
+
+using namespace std::chrono_literals;
+
+/// A red circle that grows and fades at a vehicle, until it is taken away.
+class AlarmPulse : public CGeoAnimate
+{
+public:
+    explicit AlarmPulse(const PointD& place) : CGeoAnimate(place, red, red, size, cycle)
+    {
+        SetShowTime(std::numeric_limits<int>::max());
+    }
+    void MoveTo(const PointD& place) { position = place; }
+
+private:
+    static constexpr QRgb red = 0xFFFF0000;
+    static constexpr int size = 30, cycle = 20;
+};
+
+CGisSorvan::CGisSorvan(QWidget* parent) : CGeoSorvan(parent)
+{
+    popupTimer.setSingleShot(true);
+    popupTimer.callOnTimeout(this, &CGisSorvan::findPopup);
+    connect(this, &CGeoSorvan::viewChanged, this, &CGisSorvan::hidePopup);
+    connect(&popup, &MapPopup::videoWanted, this, [this] {
+        if (events.videoWanted)
+            events.videoWanted(popupCar);
+    });
+}
+
+CGisSorvan::~CGisSorvan() = default;
+
+// Vehicles
+
+void CGisSorvan::AddCar(const GIS_CAR_PIN& car, bool driftFilter, bool updateExisting)
+{
+    const DeviceId vehicle = car.gps.PUID.device();
+    const CarPin* known = cars.Find(vehicle);
+    const PointD before = known ? known->Place() : PointD();
+    const CarPin* pin = cars.Add(car, driftFilter, updateExisting);
+    if (!pin)
+        return;
+    carChanged(*pin);
+    if (!pin->HasPlace())
+        return;
+    if (vehicle == cars.tracked) {
+        track.Add(pin->car.gps);
+        FreshExtern();
+    }
+    if (vehicle == cars.followed)
+        follow(before, pin->Place());
+}
+
+void CGisSorvan::SetCarState(const DeviceId& vehicle, int state, const QString& alarmText)
+{
+    if (const CarPin* pin = cars.SetState(vehicle, state, alarmText))
+        carChanged(*pin);
+}
+
+bool CGisSorvan::SetCarVisible(const DeviceId& vehicle, bool visible)
+{
+    const CarPin* pin = cars.SetVisible(vehicle, visible);
+    if (pin)
+        carChanged(*pin);
+    return pin != nullptr;
+}
+
+void CGisSorvan::HideCars()
+{
+    cars.HideAll();
+    PlaceCars();
+}
+
+void CGisSorvan::ClearCars()
+{
+    for (const auto& [vehicle, pulse] : std::exchange(pulses, {}))
+        RemoveAnimate(pulse.id);
+    hidePopup();
+    whenFree = nullptr;
+    track.Clear();
+    cars.Clear();
+    pins.Clear();
+    FreshExtern();
+}
+
+void CGisSorvan::PlaceCars()
+{
+    for (const auto& [vehicle, pin] : cars.GetAll())
+        carChanged(pin);
+}
+
+/// Brings everything that is shown of a vehicle up to date.
+void CGisSorvan::carChanged(const CarPin& pin)
+{
+    const DeviceId vehicle = pin.car.gps.PUID.device();
+    const bool shown = cars.IsShown(pin);
+    if (shown) {
+        const int state = ShownCarState(pin.car);
+        pins.Set(vehicle,
+                 {.place = BLtoPJ(pin.Place()),
+                  .icon = CarIconId(state, pin.car.gps.heading),
+                  .urgency = CarUrgency(state),
+                  .label = pin.car.label,
+                  .labelColor = state == CarState::OffLine ? NamePlate::offLine : NamePlate::vehicle});
+    } else {
+        pins.Remove(vehicle);
+    }
+    setPulse(pin, shown && pin.blinking);
+    if (popup.isVisible() && popupCar == vehicle) {
+        if (shown)
+            showCarPopup(pin);
+        else
+            hidePopup();
+    }
+}
+
+void CGisSorvan::setPulse(const CarPin& pin, bool blinks)
+{
+    const DeviceId vehicle = pin.car.gps.PUID.device();
+    const auto found = pulses.find(vehicle);
+    if (!blinks) {
+        if (found != pulses.end()) {
+            RemoveAnimate(found->second.id);
+            pulses.erase(found);
+        }
+        return;
+    }
+    const PointD place = BLtoPJ(pin.Place());
+    if (found != pulses.end())
+        return found->second.animation->MoveTo(place);
+    auto pulse = std::make_unique<AlarmPulse>(place);
+    pulses[vehicle] = {++lastPulse, pulse.get()};
+    AddAnimate(lastPulse, std::move(pulse));
+}
+
+// Finding and following them
+
+void CGisSorvan::ShowCar(const DeviceId& vehicle, FollowMode mode, int level)
+{
+    const CarPin* pin = cars.Find(vehicle);
+    if (!pin)
+        return;
+    if (pin->HasPlace()) {
+        askedFor = vehicle.device();
+        DoPosition(pin->Place(), level, 1);
+    }
+    if (mode == FollowMode::Follow)
+        startFollowing(vehicle);
+    else if (mode == FollowMode::Leave && cars.followed == vehicle.device())
+        stopFollowing();
+}
+
+void CGisSorvan::ShowCarWhenFree(const DeviceId& vehicle, int level)
+{
+    const CarPin* pin = cars.Find(vehicle);
+    if (!pin || !cars.IsShown(*pin))
+        return;
+    const auto show = [this, vehicle, level] { ShowCar(vehicle, FollowMode::Unchanged, level); };
+    if (held)
+        whenFree = show;
+    else
+        show();
+}
+
+void CGisSorvan::startFollowing(const DeviceId& vehicle)
+{
+    stopFollowing();
+    cars.followed = vehicle.device();
+    followSeen = false;
+    carChanged(*cars.Find(vehicle));
+}
+
+void CGisSorvan::stopFollowing()
+{
+    if (const CarPin* pin = cars.Find(std::exchange(cars.followed, {})))
+        carChanged(*pin);
+}
+
+/// The map goes with a vehicle that leaves it, but never against the operator: when they have moved it out of
+/// sight, it stays out of sight until it comes back by itself or is asked for.
+void CGisSorvan::follow(const PointD& before, const PointD& now)
+{
+    constexpr int border = 80;
+    if (held)
+        return;
+    const int margin = qRound(border * ScreenZoom());
+    const QRectF view(GetClientBound());
+    followSeen |= view.contains(PJtoDev(BLtoPJ(now)));
+    const bool drivesOut = !view.adjusted(margin, margin, -margin, -margin).contains(PJtoDev(BLtoPJ(now)));
+    if (drivesOut && (!followSeen || view.contains(PJtoDev(BLtoPJ(before)))))
+        ShowLevelInBL(GetCurLevel(), now);
+}
+
+void CGisSorvan::EnableTrack(const DeviceId& vehicle)
+{
+    const CarPin* pin = cars.Find(vehicle);
+    if (!pin)
+        return;
+    DisableTrack(cars.tracked);
+    cars.tracked = vehicle.device();
+    if (pin->HasPlace())
+        track.Add(pin->car.gps);
+    startFollowing(vehicle);
+}
+
+void CGisSorvan::DisableTrack(const DeviceId& vehicle)
+{
+    if (vehicle.isEmpty() || cars.tracked != vehicle.device())
+        return;
+    cars.tracked = {};
+    track.Clear();
+    FreshExtern();
+    if (cars.followed == vehicle.device())
+        stopFollowing();
+    if (const CarPin* pin = cars.Find(vehicle))
+        carChanged(*pin);
+}
+
+// Fences and route lines drawn by the operator
+
+void CGisSorvan::OnDrawToolDone(PageToolType tool, const std::vector<PointD>& corners)
+{
+    MapObjects& objects = CTamselApp::GetInstance().objects;
+    std::vector<GIS_LINE_NODE> points;
+    for (const PointD& corner : corners)
+        points.push_back({.lng = corner.x, .lat = corner.y});
+    if (points.size() < 2)
+        return;
+
+    if (tool == RouteTool) {
+        GIS_PRELINE line{.id = objects.NextLineId(), .shown = true, .labels = true, .points = points};
+        MeasureLine(line);
+        if (events.lineDrawn)
+            events.lineDrawn(line);
+        objects.Add(line, limits);
+    } else {
+        GIS_ENCLOSURE fence{.id = objects.NextFenceId(), .shown = true, .points = points};
+        if (tool == CircleTool) {
+            fence.radius = int(Sphere::Distance(corners[0], corners[1]));
+            fence.points.resize(1);
+        } else if (tool == RectangleTool) {
+            fence.kind = EnclosureKind::Rectangle;
+            if (RectB(corners[0], corners[1]).IsEmpty())
+                return;
+        } else {
+            fence.kind = EnclosureKind::Polygon;
+        }
+        if (events.fenceDrawn)
+            events.fenceDrawn(fence);
+        objects.Add(fence, limits);
+    }
+    CTamselApp::GetInstance().RedrawPages();
+}
+
+void CGisSorvan::OnDrawExtern(CGeoRender& render)
+{
+    const MapObjects& objects = CTamselApp::GetInstance().objects;
+    DrawFixedPoints(*this, render, objects.points);
+    DrawPreLines(*this, render, objects.lines);
+    DrawFoundPlaces(*this, render, places);
+    DrawFences(*this, render, objects.fences);
+}
+
+void CGisSorvan::OnDrawUserGraph(QPainter& painter)
+{
+    pins.Paint(painter);
+    DrawLineLengths(*this, painter, CTamselApp::GetInstance().objects.lines);
+    CGeoSorvan::OnDrawUserGraph(painter);
+}
+
+// Pop-ups
+
+/// The mouse rests: tells about what is under it.
+void CGisSorvan::findPopup()
+{
+    constexpr int reach = 16; // pixels around a position
+    const double distance = reach * ScreenZoom();
+    if (held || GetCurTool() != TOOL_PAN || (popup.isVisible() && popup.Holds(mouse)))
+        return;
+    for (const DeviceId& vehicle : pins.Near(ToMapPixel(mouse), distance)) {
+        const CarPin* pin = cars.Find(vehicle);
+        if (pin && (pin->car.state != CarState::OffLine || vehicle == askedFor))
+            return showCarPopup(*pin);
+    }
+
+    const PointD place = PJtoBL(DevtoPJ(ToMapPixel(mouse)));
+    const std::vector<GIS_FIXED_POINT>& points = CTamselApp::GetInstance().objects.points;
+    const auto point = std::find_if(points.rbegin(), points.rend(), [&](const GIS_FIXED_POINT& fixed) {
+        return fixed.FixedType == 0 && GetCurLevel() >= fixed.MapLevel &&
+               Sphere::Distance({fixed.lng, fixed.lat}, place) <=
+                   std::max(fixed.radius, distance * GetGroundResolution());
+    });
+    if (point != points.rend()) {
+        popupCar = {};
+        popup.Show(FixedPointPopup(*point), mouse);
+    }
+}
+
+void CGisSorvan::showCarPopup(const CarPin& pin)
+{
+    const bool coordinatesOnly =
+        CTamselApp::GetInstance().GetOptions().addressMode == GIS_LIB_OPTION::coordinatesOnly;
+    popupCar = pin.car.gps.PUID.device();
+    // It goes with the vehicle, but not from under the mouse.
+    const QPointF pixel = PJtoDev(BLtoPJ(pin.Place())) / devicePixelRatioF();
+    popup.Show(CarPopup(pin, false, coordinatesOnly), popup.underMouse() ? popup.GetTip() : pixel.toPoint());
+}
+
+void CGisSorvan::hidePopup()
+{
+    popup.hide();
+    popupTimer.stop();
+}
+
+// The mouse
+
+void CGisSorvan::mouseMoveEvent(QMouseEvent* event)
+{
+    constexpr auto rest = 300ms;
+    CGeoSorvan::mouseMoveEvent(event);
+    mouse = event->position().toPoint();
+    if (popup.isVisible() && !popup.Holds(mouse))
+        popup.hide();
+    popupTimer.start(rest);
+}
+
+void CGisSorvan::mousePressEvent(QMouseEvent* event)
+{
+    hidePopup();
+    held = true;
+    CGeoSorvan::mousePressEvent(event);
+}
+
+void CGisSorvan::mouseReleaseEvent(QMouseEvent* event)
+{
+    CGeoSorvan::mouseReleaseEvent(event);
+    held = event->buttons() != Qt::NoButton;
+    if (held)
+        return;
+    if (const auto waiting = std::exchange(whenFree, nullptr))
+        waiting();
+}
+
+void CGisSorvan::leaveEvent(QEvent*)
+{
+    hidePopup();
+}
+
+void CGisSorvan::resizeEvent(QResizeEvent* event)
+{
+    CGeoSorvan::resizeEvent(event);
+    followSeen = false;
+}

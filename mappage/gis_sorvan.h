@@ -1,0 +1,83 @@
+#pragma once
+
+#include <QTimer>
+
+#include "mappage/car_pins.h"
+#include "mappage/geo_sorvan.h"
+#include "mappage/map_objects.h"
+#include "mappage/map_popup.h"
+#include "mappage/pin_layer.h"
+#include "mappage/track_line.h"
+
+class AlarmPulse;
+
+/// A page's map with all that is on it. From below: fixed points, the track, route lines, found places,
+/// fences, vehicles with their plates, and what blinks.
+class CGisSorvan : public CGeoSorvan
+{
+    Q_OBJECT
+
+public:
+    explicit CGisSorvan(QWidget* parent);
+    ~CGisSorvan() override;
+
+    // Vehicles; tamsel.h says what each of these does.
+    void AddCar(const GIS_CAR_PIN& car, bool driftFilter, bool updateExisting);
+    void SetCarState(const DeviceId& vehicle, int state, const QString& alarmText);
+    bool SetCarVisible(const DeviceId& vehicle, bool visible);
+    void HideCars();
+    void ClearCars();
+    void ShowCar(const DeviceId& vehicle, FollowMode follow, int level);
+    void ShowCarWhenFree(const DeviceId& vehicle, int level);
+    void EnableTrack(const DeviceId& vehicle);
+    void DisableTrack(const DeviceId& vehicle);
+    /// The map's coordinate system has changed.
+    void PlaceCars();
+
+    /// Places found by their names, marked with letters.
+    std::vector<PlaceResult> places;
+    MapObjects::Limits limits;
+
+protected:
+    void OnDrawToolDone(PageToolType tool, const std::vector<PointD>& corners) override;
+    void OnDrawExtern(CGeoRender& render) override;
+    void OnDrawUserGraph(QPainter& painter) override;
+
+    void mouseMoveEvent(QMouseEvent* event) override;
+    void mousePressEvent(QMouseEvent* event) override;
+    void mouseReleaseEvent(QMouseEvent* event) override;
+    void resizeEvent(QResizeEvent* event) override;
+    void leaveEvent(QEvent* event) override;
+
+private:
+    void carChanged(const CarPin& pin);
+    void setPulse(const CarPin& pin, bool blinks);
+    void startFollowing(const DeviceId& vehicle);
+    void stopFollowing();
+    void follow(const PointD& before, const PointD& now);
+
+    void findPopup();
+    void showCarPopup(const CarPin& pin);
+    void hidePopup();
+
+    CarPins cars;
+    PinLayer pins{*this};
+    struct Pulse
+    {
+        unsigned id;
+        AlarmPulse* animation; ///< the map owns it
+    };
+    std::map<DeviceId, Pulse> pulses;
+    unsigned lastPulse = 2000;      ///< the position mark has a smaller id
+    DeviceId askedFor;              ///< the last vehicle shown by itself: it has a pop-up even off line
+    bool followSeen = false;        ///< the vehicle followed has been in view since then
+    bool held = false;              ///< the operator has the map by the mouse
+    std::function<void()> whenFree; ///< waits until it is let go
+
+    TrackLine track;
+
+    MapPopup popup{this};
+    DeviceId popupCar; ///< empty when it tells about something else
+    QTimer popupTimer;
+    QPoint mouse;
+};

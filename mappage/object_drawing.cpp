@@ -1,0 +1,111 @@
+#include "mappage/object_drawing.h"
+
+#include <QPainter>
+
+#include "mappage/name_plate.h"
+#include "mappage/overlay_drawing.h"
+#include "mappage/tamsel_app.h"
+#include "support/base/text.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr QRgb nameColor = 0xFF2D3E50;
+
+uint32_t symbolOf(const GIS_FIXED_POINT& point)
+{
+    constexpr uint32_t petrolStation = 9910001, oilDepot = 9910003, carPark = 9910005;
+    if (point.SpecialityName.contains(u"停车场"_s))
+        return carPark;
+    return point.SpecialityName.contains(u"油库"_s) ? oilDepot : petrolStation;
+}
+
+std::vector<PointD> cornersOf(const GIS_PRELINE& line)
+{
+    std::vector<PointD> corners;
+    for (const GIS_LINE_NODE& node : line.points)
+        corners.emplace_back(node.lng, node.lat);
+    return corners;
+}
+
+} // namespace
+
+void DrawFixedPoints(const CGeoMap& map, CGeoRender& render, const std::vector<GIS_FIXED_POINT>& points)
+{
+    constexpr int detailLevels = 5;   // above the smallest one, names and ranges are shown
+    constexpr int smallestRange = 32; // pixels
+    constexpr int nameDistance = 12;
+    const RectB view = map.PJtoBL(map.GetViewBox());
+    const bool detailed = map.GetCurLevel() >= map.GetMinVisibleLevel() + detailLevels;
+    const double zoom = ScreenZoom(), metresPerPixel = map.GetGroundResolution();
+    render.SetLabelStyle(9100019, 0);
+    render.SetLabelFrontColor(nameColor);
+    for (const GIS_FIXED_POINT& point : points) {
+        const PointD place(point.lng, point.lat);
+        if (point.FixedType != 0 || map.GetCurLevel() < point.MapLevel || !view.ptInRect(place))
+            continue;
+        const QPointF pixel = map.PJtoDev(map.BLtoPJ(place));
+        if (detailed) {
+            if (point.radius >= smallestRange * metresPerPixel) {
+                render.UpdateLineStyle({.LineWidth = float(zoom), .FrontColor = 0x78FF0000});
+                render.UpdateFillStyle({.BackColor = 0x78FFFFFF});
+                DrawArea(map, render, GeodesicCircle(place, point.radius));
+            }
+            render.DrawString(pixel.x() + nameDistance * zoom, pixel.y(), point.SpecialityName,
+                              {.align = AlignLeft});
+        }
+        render.SetPointType(symbolOf(point), 0);
+        render.DrawPoint(pixel + QPointF(zoom, zoom), 0, AlignCenter);
+    }
+}
+
+// Hidden lines and fences are shown all the same: only their removal takes them from the map.
+
+void DrawPreLines(const CGeoMap& map, CGeoRender& render, const std::map<int, GIS_PRELINE>& lines)
+{
+    constexpr int lineType = 1102, width = 4;
+    render.UpdateLineStyle(
+        {.LineStyle = lineType, .LineWidth = float(width * ScreenZoom()), .FrontColor = 0xB4FF6803});
+    for (const auto& [id, line] : lines) {
+        const std::vector<PointD> corners = cornersOf(line);
+        DrawWay(map, render, corners);
+        DrawArrows(map, render, corners);
+    }
+}
+
+void DrawLineLengths(const CGeoMap& map, QPainter& painter, const std::map<int, GIS_PRELINE>& lines)
+{
+    for (const auto& [id, line] : lines) {
+        if (!line.labels)
+            continue;
+        for (const GIS_LINE_NODE& node : line.points) {
+            const QPoint pixel = map.PJtoDev(map.BLtoPJ({node.lng, node.lat})).toPoint();
+            if (!map.GetClientBound().adjusted(-100, -100, 100, 100).contains(pixel))
+                continue;
+            const bool isFirst = &node == &line.points.front();
+            const NamePlate plate(isFirst ? MapText(48) : fillText(u"%0.3f Km"_s, {node.length / 1000}),
+                                  NamePlate::offLine);
+            painter.drawImage(pixel + plate.corner, plate.image);
+        }
+    }
+}
+
+void DrawFoundPlaces(const CGeoMap& map, CGeoRender& render, const std::vector<PlaceResult>& places)
+{
+    constexpr uint32_t letterA = 9910064, noLetter = 9910063;
+    constexpr size_t letters = 26;
+    for (size_t i = 0; i < places.size(); ++i) {
+        render.SetPointType(i < letters ? letterA + uint32_t(i) : noLetter, 0);
+        render.DrawPoint(map.PJtoDev(map.BLtoPJ(places[i].position)), 0, AlignCenter);
+    }
+}
+
+void DrawFences(const CGeoMap& map, CGeoRender& render, const std::map<int, GIS_ENCLOSURE>& fences)
+{
+    constexpr int lineType = 1103, fillType = 2101;
+    render.UpdateLineStyle({.LineStyle = lineType});
+    render.UpdateFillStyle({.FillStyle = fillType});
+    for (const auto& [id, fence] : fences)
+        DrawArea(map, render, FenceRing(fence));
+}

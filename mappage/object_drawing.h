@@ -1,0 +1,13 @@
+#pragma once
+
+#include "mappage/map_objects.h"
+#include "platform/map/core/geo_map.h"
+
+/// How fences, route lines, fixed points and found places look on a map.
+
+void DrawFixedPoints(const CGeoMap& map, CGeoRender& render, const std::vector<GIS_FIXED_POINT>& points);
+void DrawPreLines(const CGeoMap& map, CGeoRender& render, const std::map<int, GIS_PRELINE>& lines);
+/// The lengths at the points of route lines.
+void DrawLineLengths(const CGeoMap& map, QPainter& painter, const std::map<int, GIS_PRELINE>& lines);
+void DrawFoundPlaces(const CGeoMap& map, CGeoRender& render, const std::vector<PlaceResult>& places);
+void DrawFences(const CGeoMap& map, CGeoRender& render, const std::map<int, GIS_ENCLOSURE>& fences);

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "platform/map/editing/geo_tools.h"
+
+/// The tools of a map page, beside the map's own.
+enum PageToolType : int
+{
+    DistanceTool = 1001,
+    AreaTool = 1002,
+    SearchTool = 1003, ///< vehicles in a rectangle
+    CircleTool = 1004,
+    RectangleTool = 1005,
+    PolygonTool = 1006,
+    RouteTool = 1007,
+    ZoomOutTool = 1008
+};
+
+/// A tool of the page: its cursor tells what it does.
+class PageTool : public CGeoTools
+{
+public:
+    static std::unique_ptr<CGeoTools> Create(CGeoMap& map, PageToolType type);
+
+protected:
+    PageTool(CGeoMap& map, PageToolType type, ToolStyle style);
+
+    std::optional<QCursor> GetCursor() const override;
+};

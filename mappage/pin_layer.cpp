@@ -1,0 +1,249 @@
+#include "mappage/pin_layer.h"
+
+#include <QPainter>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+/// Changes wait so long for others, to be shown together.
+constexpr auto gathering = 40ms;
+/// The window waits at most so long for them; the rest follows after a pause.
+constexpr auto drawingTime = 4ms;
+constexpr auto breath = 4ms;
+
+/// Icons and plates reach at most so far from their position, at 96 DPI.
+constexpr int reach = NamePlate::widest / 2 + 1;
+constexpr int pinShift = 6; // pins lie that far left of their point
+
+constexpr int cellSize = 128;
+
+std::pair<int, int> cellAt(const QPoint& point)
+{
+    const auto cell = [](int pixel) { return int(std::floor(double(pixel) / cellSize)); };
+    return {cell(point.x()), cell(point.y())};
+}
+
+QPoint originOf(const MapPlace& place)
+{
+    return {qRound(place.originX), qRound(place.originY)};
+}
+
+} // namespace
+
+PinLayer::PinLayer(CGeoMap& map) : map(map)
+{
+    changeTimer.setSingleShot(true);
+    changeTimer.callOnTimeout([this] { drawChanges(); });
+}
+
+void PinLayer::change(const DeviceId& vehicle, const std::optional<PinLook>& look)
+{
+    const auto [entry, isNew] = pins.try_emplace(vehicle);
+    Pin& pin = entry->second;
+    pin.vehicle = vehicle;
+    pin.wanted = look;
+    if (!std::exchange(pin.changed, true))
+        changes.push_back(vehicle);
+    if (!changeTimer.isActive())
+        changeTimer.start(gathering);
+}
+
+void PinLayer::Clear()
+{
+    changes.clear();
+    cells.clear();
+    pins.clear();
+    picture = {};
+    map.FreshDynamic();
+}
+
+// Changes
+
+void PinLayer::drawChanges()
+{
+    followMap();
+    if (picture.isNull())
+        return;
+    const auto end = std::chrono::steady_clock::now() + drawingTime;
+    QRegion touched;
+    QPainter painter(&picture);
+    while (!changes.empty() && std::chrono::steady_clock::now() < end) {
+        touched += apply(pins.at(changes.front()), painter);
+        changes.pop_front();
+    }
+    if (!changes.empty())
+        changeTimer.start(breath);
+
+    // Many small parts take longer than the whole.
+    constexpr int many = 16;
+    if (touched.rectCount() > many)
+        touched = touched.boundingRect();
+    for (const QRect& part : touched)
+        map.FreshDynamic(part);
+}
+
+/// Returns the part of the picture that has changed.
+QRect PinLayer::apply(Pin& pin, QPainter& painter)
+{
+    QRect before, after;
+    if (pin.look) {
+        std::erase(cells[cellAt(pin.at)], &pin);
+        if (isNear(pin))
+            before = extent(pin).translated(origin) & picture.rect();
+    }
+    if (!pin.wanted) {
+        pins.erase(pin.vehicle);
+    } else {
+        takeOver(pin);
+        if (isNear(pin))
+            after = extent(pin).translated(origin) & picture.rect();
+    }
+    if (before.intersects(after)) {
+        draw(painter, before | after);
+    } else {
+        draw(painter, before);
+        draw(painter, after);
+    }
+    return before | after;
+}
+
+/// Gives a pin the look that is wanted.
+void PinLayer::takeOver(Pin& pin)
+{
+    if (!pin.look || pin.look->label != pin.wanted->label || pin.look->labelColor != pin.wanted->labelColor)
+        pin.plate = {};
+    pin.look = pin.wanted;
+    pin.changed = false;
+    pin.at = {qRound(pin.look->place.x * place.scaleX), qRound(-pin.look->place.y * place.scaleY)};
+    cells[cellAt(pin.at)].push_back(&pin);
+}
+
+/// Whether a pin may reach into the picture.
+bool PinLayer::isNear(const Pin& pin) const
+{
+    const int far = qRound(reach * ScreenZoom());
+    return picture.rect().adjusted(-far, -far, far, far).contains(pin.at + origin);
+}
+
+// The picture
+
+/// Brings the picture to where the map is.
+void PinLayer::followMap()
+{
+    const MapPlace now = map.GetPlace();
+    if (picture.size() != map.GetClientBound().size() || !place.SameScale(now)) {
+        place = now;
+        return drawAll();
+    }
+    const QPoint step = originOf(now) - origin;
+    if (step.isNull())
+        return;
+    origin += step;
+    QRegion uncovered = picture.rect();
+    if (std::abs(step.x()) < picture.width() && std::abs(step.y()) < picture.height()) {
+        uncovered = {};
+        picture.scroll(step.x(), step.y(), picture.rect(), &uncovered);
+    }
+    QPainter painter(&picture);
+    for (const QRect& part : uncovered)
+        draw(painter, part);
+}
+
+void PinLayer::drawAll()
+{
+    origin = originOf(place);
+    picture = QPixmap(map.GetClientBound().size());
+    if (picture.isNull())
+        return;
+    picture.fill(Qt::transparent);
+    changes.clear();
+    cells.clear();
+    std::erase_if(pins, [](const auto& entry) { return !entry.second.wanted; });
+    for (auto& [vehicle, pin] : pins) {
+        takeOver(pin);
+        if (!isNear(pin))
+            pin.plate = {};
+    }
+    QPainter painter(&picture);
+    draw(painter, picture.rect());
+}
+
+void PinLayer::draw(QPainter& painter, const QRect& area)
+{
+    if (area.isEmpty())
+        return;
+    std::vector<Pin*> touched = pinsAround(area.translated(-origin));
+    std::erase_if(touched, [&](Pin* pin) { return !extent(*pin).translated(origin).intersects(area); });
+    std::ranges::sort(touched, {},
+                      [](const Pin* pin) { return std::pair(pin->look->urgency, pin->vehicle); });
+
+    painter.setClipRect(area);
+    painter.setCompositionMode(QPainter::CompositionMode_Clear);
+    painter.fillRect(area, Qt::transparent);
+    painter.setCompositionMode(QPainter::CompositionMode_SourceOver);
+    for (const Pin* pin : touched)
+        painter.drawImage(iconCorner(*pin) + origin, icon(pin->look->icon).image);
+    for (const Pin* pin : touched)
+        painter.drawImage(pin->at + pin->plate.corner + origin, pin->plate.image);
+}
+
+/// Those that may reach into an area.
+std::vector<PinLayer::Pin*> PinLayer::pinsAround(const QRect& area) const
+{
+    const int far = qRound(reach * ScreenZoom());
+    const auto [left, top] = cellAt(area.topLeft() - QPoint(far, far));
+    const auto [right, bottom] = cellAt(area.bottomRight() + QPoint(far, far));
+    std::vector<Pin*> found;
+    for (int column = left; column <= right; ++column) {
+        const auto end = cells.upper_bound({column, bottom});
+        for (auto cell = cells.lower_bound({column, top}); cell != end; ++cell)
+            found.insert(found.end(), cell->second.begin(), cell->second.end());
+    }
+    return found;
+}
+
+/// What a pin covers, seen from the map's origin.
+QRect PinLayer::extent(Pin& pin)
+{
+    if (pin.plate.image.isNull())
+        pin.plate = NamePlate(pin.look->label, pin.look->labelColor);
+    return QRect(iconCorner(pin), icon(pin.look->icon).image.size()) |
+           QRect(pin.at + pin.plate.corner, pin.plate.image.size());
+}
+
+QPoint PinLayer::iconCorner(const Pin& pin)
+{
+    return pin.at + QPoint(qRound(pinShift * ScreenZoom()), 0) + icon(pin.look->icon).corner;
+}
+
+/// Each one is drawn once.
+const PointPicture& PinLayer::icon(uint32_t id)
+{
+    const auto found = icons.find(id);
+    return found != icons.end() ? found->second : icons.emplace(id, id).first->second;
+}
+
+void PinLayer::Paint(QPainter& painter)
+{
+    if (pins.empty())
+        return;
+    followMap();
+    painter.drawPixmap(0, 0, picture);
+}
+
+std::vector<DeviceId> PinLayer::Near(const QPointF& pixel, double halfSide) const
+{
+    const QPointF place = pixel - originOf(map.GetPlace());
+    std::vector<std::pair<double, DeviceId>> found;
+    for (const Pin* pin : pinsAround(QRect(place.toPoint(), QSize(1, 1)))) {
+        const QPointF apart = pin->at - place;
+        if (std::abs(apart.x()) <= halfSide && std::abs(apart.y()) <= halfSide)
+            found.emplace_back(QPointF::dotProduct(apart, apart), pin->vehicle);
+    }
+    std::ranges::sort(found);
+    std::vector<DeviceId> vehicles;
+    for (const auto& [distance, vehicle] : found)
+        vehicles.push_back(vehicle);
+    return vehicles;
+}

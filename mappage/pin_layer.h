@@ -1,0 +1,82 @@
+#pragma once
+
+#include <deque>
+#include <map>
+#include <unordered_map>
+
+#include <QPixmap>
+#include <QTimer>
+
+#include "mappage/name_plate.h"
+#include "platform/map/core/geo_map.h"
+#include "platform/render/point_picture.h"
+#include "support/records/device_id.h"
+
+/// What a map shows of a vehicle.
+struct PinLook
+{
+    PointD place; ///< in map coordinates
+    uint32_t icon = 0;
+    int urgency = 0; ///< the more urgent ones lie above
+    QString label;
+    QRgb labelColor = NamePlate::vehicle;
+};
+
+/// Thousands of vehicles and their plates in one picture, which moves with the map. When a vehicle moves,
+/// only its spot is drawn anew, and soon, not at once: thousands may move in a moment.
+class PinLayer
+{
+public:
+    explicit PinLayer(CGeoMap& map);
+
+    /// Shows a vehicle, or shows it differently.
+    void Set(const DeviceId& vehicle, const PinLook& look) { change(vehicle, look); }
+    void Remove(const DeviceId& vehicle)
+    {
+        if (pins.contains(vehicle))
+            change(vehicle, {});
+    }
+    void Clear();
+
+    /// Draws the pins onto the map's picture.
+    void Paint(QPainter& painter);
+    /// The vehicles in a square around a pixel, the nearest first.
+    std::vector<DeviceId> Near(const QPointF& pixel, double halfSide) const;
+
+private:
+    struct Pin
+    {
+        DeviceId vehicle;
+        std::optional<PinLook> wanted; ///< none when it is to go
+        bool changed = false;          ///< and waits to be drawn
+        std::optional<PinLook> look;   ///< as drawn
+        QPoint at;                     ///< as drawn, seen from the pixel of the map's origin
+        NamePlate plate;               ///< made when it is first seen
+    };
+
+    void change(const DeviceId& vehicle, const std::optional<PinLook>& look);
+    void drawChanges();
+    QRect apply(Pin& pin, QPainter& painter);
+    void takeOver(Pin& pin);
+    bool isNear(const Pin& pin) const;
+    void followMap();
+    void drawAll();
+    void draw(QPainter& painter, const QRect& area);
+
+    std::vector<Pin*> pinsAround(const QRect& area) const;
+    QRect extent(Pin& pin);
+    QPoint iconCorner(const Pin& pin);
+    const PointPicture& icon(uint32_t id);
+
+    CGeoMap& map;
+    std::unordered_map<DeviceId, Pin> pins;
+    std::deque<DeviceId> changes;
+    QTimer changeTimer;
+
+    // What is drawn. Positions are counted from the pixel of the map's origin: moving the map changes none.
+    QPixmap picture;
+    MapPlace place;                                         ///< of the map
+    QPoint origin;                                          ///< in the picture
+    std::map<std::pair<int, int>, std::vector<Pin*>> cells; ///< the pins by squares
+    std::unordered_map<uint32_t, PointPicture> icons;
+};
