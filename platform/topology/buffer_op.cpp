@@ -1,67 +1,127 @@
 #include "platform/topology/buffer_op.h"
 
+#include <cmath>
+#include <stdexcept>
+
 #include "platform/topology/plane/buffer_curves.h"
-#include "platform/topology/plane/guarded.h"
-#include "platform/topology/plane/kept_geometry.h"
+#include "platform/topology/plane/kept_parts.h"
 #include "platform/topology/plane/orientation.h"
-#include "platform/topology/plane/parts.h"
+#include "platform/topology/plane/results.h"
 
 namespace {
-/// The union of the polygons. Those without area are the lines and points that they look like.
-TopoResult dissolved(const std::vector<CGeometryGraph::Parts::Polygon>& polygons)
+using Polygons = std::vector<Parts::Polygon>;
+using Line = std::span<const PointD>;
+
+/// When more segments than this reach over each other, a line is better buffered half by half.
+constexpr double mostOverlaps = 64;
+
+void append(Polygons& all, Polygons more)
+{
+    std::move(more.begin(), more.end(), std::back_inserter(all));
+}
+
+Drawing drawn(const Polygons& polygons)
 {
     Drawing drawing;
-    for (const CGeometryGraph::Parts::Polygon& polygon : polygons)
+    for (const Parts::Polygon& polygon : polygons)
         drawing.addPolygon(polygon, 0);
-    const std::optional<Arrangement> plane = Arrangement::make(drawing);
-    return plane ? TopoResult{.geometry = keptGeometry(*plane, {.first = true}, true)} : notComputed();
+    return drawing;
 }
 
-void addPolygons(CBufferCurveBuilder& builder, const CTopoGeometry& geometry)
+/// Draws what lies within a distance of lines and points.
+class Strips
 {
-    if (geometry.getGeoType() == CTopoGeometry::Point) {
-        builder.addPoint(static_cast<const CTopoPoint&>(geometry).point);
-    } else if (geometry.getGeoType() == CTopoGeometry::LineString) {
-        // As a ring it runs out and back.
-        CCoordSequence ring = static_cast<const CTopoLineString&>(geometry).points;
-        CCoordSequence back = ring;
-        back.reverse();
-        ring.append(back);
-        builder.addRing(ring.copyNoRepeatedPoints(), false);
-    } else if (geometry.getGeoType() == CTopoGeometry::Polygon) {
-        const auto& polygon = static_cast<const CTopoPolygon&>(geometry);
-        builder.addRing(polygon.exterior, false);
-        for (const CCoordSequence& hole : polygon.holes)
-            builder.addRing(hole, true);
-    } else {
-        for (const auto& member : static_cast<const CTopoCollection&>(geometry).members)
-            addPolygons(builder, *member);
+public:
+    Strips(double distance, int quadrantSegments) : distance(distance), curves(distance, quadrantSegments) {}
+
+    Polygons around(const PointD& point, BufferParam::EndCapStyle style)
+    {
+        return inside(curves.aroundPoint(point, style));
     }
-}
 
-TopoResult buffer(const CGeometryGraph::Parts& parts, const CBufferOp& parameters)
+    Polygons beside(const CCoordSequence& line, BufferParam::BufSide side, BufferParam::EndCapStyle cap)
+    {
+        const CCoordSequence points = line.copyNoRepeatedPoints();
+        return points.getSize() > 1 ? beside({points.toArray(), size_t(points.getSize())}, side, cap, cap)
+                                    : around(points.getStart(), cap);
+    }
+
+    /// One side of a closed ring.
+    Polygons besideRing(CCoordSequence ring, BufferParam::BufSide side)
+    {
+        ring.insert(PointD(ring.getAt(1))); // so that the first corner is turned round too
+        return beside(ring, side, BufferParam::Flat);
+    }
+
+private:
+    const double distance;
+    CBufferCurveBuilder curves;
+
+    static Polygons inside(const CCoordSequence& curve)
+    {
+        if (curve.isEmpty())
+            return {};
+        Drawing drawing(Drawing::Clockwise);
+        drawing.addArea(curve);
+        return keptPolygons(Arrangement(drawing), {.first = true});
+    }
+
+    Polygons beside(Line line, BufferParam::BufSide side, BufferParam::EndCapStyle startCap,
+                    BufferParam::EndCapStyle endCap)
+    {
+        double length = 0;
+        for (size_t i = 1; i < line.size(); ++i)
+            length += line[i].Distance(line[i - 1]);
+        if (double(line.size()) * std::min(1.0, 2 * distance / length) <= mostOverlaps)
+            return inside(curves.besideLine(line, side, startCap, endCap));
+        // The halves have a segment in common, and so both of its corners are turned round.
+        const size_t middle = line.size() / 2;
+        Polygons halves = beside(line.first(middle + 2), side, startCap, BufferParam::Flat);
+        append(halves, beside(line.subspan(middle), side, BufferParam::Flat, endCap));
+        return keptPolygons(Arrangement(drawn(halves)), {.first = true});
+    }
+};
+
+Polygons buffer(const Parts& shape, const CBufferOp& parameters)
 {
-    TopoResult polygons = dissolved(parts.polygons);
-    if (!polygons.error.empty())
-        return polygons;
-    CBufferCurveBuilder builder(parameters);
-    if (polygons.geometry)
-        addPolygons(builder, *polygons.geometry);
-    for (const CCoordSequence& line : parts.lines)
-        builder.addLine(line);
-    for (const PointD& point : parts.points)
-        builder.addPoint(point);
+    // Polygons without area are the lines and points that they look like.
+    const Parts areas = keptParts(Arrangement(drawn(shape.polygons)), {.first = true}, true);
+    const bool grows = parameters.distance > 0;
+    if (parameters.distance == 0)
+        return areas.polygons;
 
-    Drawing drawing(Drawing::Clockwise);
-    drawing.addArea(builder.getCurves());
-    const std::optional<Arrangement> plane = Arrangement::make(drawing);
-    return plane ? TopoResult{.geometry = keptPolygons(*plane, {.first = true})} : notComputed();
+    Strips strips(std::abs(parameters.distance), parameters.quadrantSegments);
+    Polygons edges;
+    for (const Parts::Polygon& polygon : areas.polygons) {
+        // Every ring has the area on its right.
+        const BufferParam::BufSide side = grows ? BufferParam::Left : BufferParam::Right;
+        append(edges, strips.besideRing(polygon.exterior, side));
+        for (const CCoordSequence& hole : polygon.holes)
+            append(edges, strips.besideRing(hole, side));
+    }
+    if (grows) {
+        for (const CCoordSequence& line : areas.lines)
+            append(edges, strips.beside(line, BufferParam::Both, BufferParam::Round));
+        for (const CCoordSequence& line : shape.lines)
+            append(edges, strips.beside(line, parameters.bufferSide, parameters.endCapStyle));
+        for (const std::vector<PointD>* points : {&areas.points, &shape.points}) {
+            for (const PointD& point : *points)
+                append(edges, strips.around(point, parameters.endCapStyle));
+        }
+    }
+
+    Drawing drawing = drawn(areas.polygons);
+    for (const Parts::Polygon& edge : edges)
+        drawing.addPolygon(edge, 1);
+    return keptPolygons(Arrangement(drawing), {.first = true, .second = grows, .both = grows});
 }
 } // namespace
 
 TopoResult CBufferOp::Buffer(const CGeometryGraph& graph) const
 {
-    if (!graph.getParts().isFinite || !(std::abs(distance) <= reckonableCoordinate))
-        return notComputed();
-    return guarded(notComputed(), [&] { return buffer(graph.getParts(), *this); });
+    return resultOf([&]() -> TopoResult {
+        if (!(std::abs(distance) <= reckonableCoordinate))
+            throw std::runtime_error("The buffer distance is not a finite number");
+        return {.geometry = geometryOf({.polygons = buffer(graph.getContent().getParts(), *this)})};
+    });
 }

@@ -1,6 +1,7 @@
 #include "platform/topology/geometry_graph.h"
 
 #include <algorithm>
+#include <stdexcept>
 
 #include "platform/topology/plane/orientation.h"
 #include "platform/topology/plane/parts.h"
@@ -8,58 +9,63 @@
 
 namespace {
 constexpr int shortestRing = 4;
-
-bool isReckonable(const PointD& point)
-{
-    return std::abs(point.x) <= reckonableCoordinate && std::abs(point.y) <= reckonableCoordinate;
-}
 } // namespace
 
-const ShapeIndex& CGeometryGraph::Parts::getIndex() const
+const Parts& CGeometryGraph::Content::getParts() const
+{
+    if (!isFinite)
+        throw std::runtime_error("A coordinate is not a finite number");
+    return parts;
+}
+
+const ShapeIndex& CGeometryGraph::Content::getIndex() const
 {
     if (!index)
-        index = std::make_unique<ShapeIndex>(*this);
+        index = std::make_unique<ShapeIndex>(getParts());
     return *index;
 }
 
-void CGeometryGraph::Parts::added(bool isReckonable)
+void CGeometryGraph::Content::check(const PointD* points, int count)
 {
-    isFinite = isFinite && isReckonable;
     index.reset();
+    isFinite =
+        isFinite && std::all_of(points, points + count, [](const PointD& point) {
+            return std::abs(point.x) <= reckonableCoordinate && std::abs(point.y) <= reckonableCoordinate;
+        });
 }
 
-CGeometryGraph::CGeometryGraph() : parts(std::make_unique<Parts>()) {}
+CGeometryGraph::CGeometryGraph() : content(std::make_unique<Content>()) {}
 CGeometryGraph::~CGeometryGraph() = default;
 CGeometryGraph::CGeometryGraph(CGeometryGraph&&) noexcept = default;
 CGeometryGraph& CGeometryGraph::operator=(CGeometryGraph&&) noexcept = default;
 
 void CGeometryGraph::AddPoint(const PointD& point)
 {
-    parts->points.push_back(point);
-    parts->added(isReckonable(point));
+    content->parts.points.push_back(point);
+    content->check(&point, 1);
 }
 
 void CGeometryGraph::AddLineString(const CCoordSequence& line)
 {
     if (line.isEmpty())
         return;
-    parts->lines.push_back(line);
-    parts->added(std::all_of(line.begin(), line.end(), isReckonable));
+    content->parts.lines.push_back(line);
+    content->check(line.toArray(), line.getSize());
 }
 
 void CGeometryGraph::AddExteriorRing(const CCoordSequence& ring)
 {
-    parts->hasExterior = ring.getSize() >= shortestRing;
-    if (!parts->hasExterior)
+    content->hasExterior = ring.getSize() >= shortestRing;
+    if (!content->hasExterior)
         return;
-    parts->polygons.push_back({ring, {}});
-    parts->added(std::all_of(ring.begin(), ring.end(), isReckonable));
+    content->parts.polygons.push_back({ring, {}});
+    content->check(ring.toArray(), ring.getSize());
 }
 
 void CGeometryGraph::AddInteriorRing(const CCoordSequence& ring)
 {
-    if (!parts->hasExterior || ring.getSize() < shortestRing)
+    if (!content->hasExterior || ring.getSize() < shortestRing)
         return;
-    parts->polygons.back().holes.push_back(ring);
-    parts->added(std::all_of(ring.begin(), ring.end(), isReckonable));
+    content->parts.polygons.back().holes.push_back(ring);
+    content->check(ring.toArray(), ring.getSize());
 }

@@ -28,9 +28,9 @@ public:
     /// Always 0: polygons are not tested, every operation takes them as they are.
     int isValidPolygon() const { return 0; }
 
-    struct Parts;
-    const Parts& getParts() const { return *parts; }
+    class Content;
+    const Content& getContent() const { return *content; }
 
 private:
-    std::unique_ptr<Parts> parts;
+    std::unique_ptr<Content> content;
 };

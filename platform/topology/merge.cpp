@@ -3,10 +3,9 @@
 #include <algorithm>
 #include <span>
 
-#include "platform/topology/plane/guarded.h"
-#include "platform/topology/plane/kept_geometry.h"
+#include "platform/topology/plane/kept_parts.h"
 #include "platform/topology/plane/orientation.h"
-#include "platform/topology/plane/parts.h"
+#include "platform/topology/plane/results.h"
 
 namespace {
 /// One end of a line: its start has the number 2 * line, its other end 2 * line + 1.
@@ -30,18 +29,24 @@ struct LineEnd
 
 /// The lines joined through every place where exactly two of them end. Lines that are marked as merged start
 /// no result, but may continue one.
-std::vector<CCoordSequence> joined(const std::vector<CCoordSequence>& lines, std::vector<char>& merged)
+std::vector<CCoordSequence> joined(const std::vector<CCoordSequence>& added, std::vector<char>& merged)
 {
+    std::vector<CCoordSequence> lines;
     std::vector<LineEnd> ends;
-    for (size_t i = 0; i < lines.size(); ++i) {
-        const int last = lines[i].getSize() - 1;
-        ends.push_back({lines[i].getAt(0), lines[i].getAt(1), 2 * i});
-        ends.push_back({lines[i].getAt(last), lines[i].getAt(last - 1), 2 * i + 1});
+    for (const CCoordSequence& line : added) {
+        const size_t number = lines.size();
+        lines.push_back(line.copyNoRepeatedPoints());
+        const CCoordSequence& points = lines.back();
+        const int last = points.getSize() - 1;
+        if (last == 0) // no more than a point
+            continue;
+        ends.push_back({points.getAt(0), points.getAt(1), 2 * number});
+        ends.push_back({points.getAt(last), points.getAt(last - 1), 2 * number + 1});
     }
     std::sort(ends.begin(), ends.end());
 
     using Junction = std::span<const LineEnd>;
-    std::vector<Junction> junctions, junctionOf(ends.size());
+    std::vector<Junction> junctions, junctionOf(2 * lines.size());
     for (auto begin = ends.begin(); begin != ends.end();) {
         const auto end =
             std::find_if(begin, ends.end(), [&](const LineEnd& e) { return e.place != begin->place; });
@@ -83,34 +88,22 @@ std::vector<CCoordSequence> joined(const std::vector<CCoordSequence>& lines, std
 
 void CHugeLineMerge::AddGeometry(const CGeometryGraph& graph)
 {
-    isFinite = isFinite && graph.getParts().isFinite;
-    for (const CCoordSequence& line : graph.getParts().lines) {
-        lines.push_back(line.copyNoRepeatedPoints());
-        if (lines.back().getSize() < 2)
-            lines.pop_back();
-    }
-    merged.resize(lines.size());
+    for (const CCoordSequence& line : graph.getContent().getUncheckedParts().lines)
+        all.AddLineString(line);
 }
 
 TopoResult CHugeLineMerge::getResult()
 {
-    if (!isFinite)
-        return notComputed();
-    return guarded(notComputed(), [&]() -> TopoResult {
-        auto collection = std::make_unique<CTopoCollection>(CTopoGeometry::MultiLineString);
-        for (CCoordSequence& line : joined(lines, merged))
-            collection->members.push_back(std::make_unique<CTopoLineString>(std::move(line)));
-        if (collection->members.empty())
-            return {};
-        if (collection->members.size() == 1)
-            return {.geometry = std::move(collection->members.front())};
-        return {.geometry = std::move(collection)};
+    return resultOf([&]() -> TopoResult {
+        const std::vector<CCoordSequence>& lines = all.getContent().getParts().lines;
+        merged.resize(lines.size());
+        return {.geometry = geometryOf({.lines = joined(lines, merged)})};
     });
 }
 
 void CHugePolygonMerge::AddGeometry(const CGeometryGraph& graph)
 {
-    for (const CGeometryGraph::Parts::Polygon& polygon : graph.getParts().polygons) {
+    for (const Parts::Polygon& polygon : graph.getContent().getUncheckedParts().polygons) {
         all.AddExteriorRing(polygon.exterior);
         for (const CCoordSequence& hole : polygon.holes)
             all.AddInteriorRing(hole);
@@ -119,12 +112,9 @@ void CHugePolygonMerge::AddGeometry(const CGeometryGraph& graph)
 
 TopoResult CHugePolygonMerge::getResult() const
 {
-    if (!all.getParts().isFinite)
-        return notComputed();
-    return guarded(notComputed(), [&]() -> TopoResult {
+    return resultOf([&]() -> TopoResult {
         Drawing drawing;
-        drawing.add(all.getParts(), 0);
-        const std::optional<Arrangement> plane = Arrangement::make(drawing);
-        return plane ? TopoResult{.geometry = keptPolygons(*plane, {.first = true})} : notComputed();
+        drawing.add(all.getContent().getParts(), 0);
+        return {.geometry = geometryOf({.polygons = keptPolygons(Arrangement(drawing), {.first = true})})};
     });
 }

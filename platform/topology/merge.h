@@ -13,9 +13,8 @@ public:
     TopoResult getResult();
 
 private:
-    std::vector<CCoordSequence> lines;
+    CGeometryGraph all;
     std::vector<char> merged; ///< of each line, whether a result has it already
-    bool isFinite = true;
 };
 
 /// The union of any number of polygons in one pass.

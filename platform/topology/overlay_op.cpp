@@ -1,7 +1,7 @@
 #include "platform/topology/overlay_op.h"
 
-#include "platform/topology/plane/guarded.h"
-#include "platform/topology/plane/kept_geometry.h"
+#include "platform/topology/plane/kept_parts.h"
+#include "platform/topology/plane/results.h"
 #include "platform/topology/plane/shape_index.h"
 
 namespace {
@@ -20,7 +20,7 @@ Kept keptBy(COverlayOp::OpCode op)
     return {};
 }
 
-TopoResult overlay(const CGeometryGraph::Parts& first, const CGeometryGraph::Parts& second,
+TopoResult overlay(const CGeometryGraph::Content& first, const CGeometryGraph::Content& second,
                    COverlayOp::OpCode op)
 {
     if (op == COverlayOp::Intersection || op == COverlayOp::Union) {
@@ -36,16 +36,13 @@ TopoResult overlay(const CGeometryGraph::Parts& first, const CGeometryGraph::Par
         }
     }
     Drawing drawing;
-    drawing.add(first, 0);
-    drawing.add(second, 1);
-    const std::optional<Arrangement> plane = Arrangement::make(drawing);
-    return plane ? TopoResult{.geometry = keptGeometry(*plane, keptBy(op))} : notComputed();
+    drawing.add(first.getParts(), 0);
+    drawing.add(second.getParts(), 1);
+    return {.geometry = geometryOf(keptParts(Arrangement(drawing), keptBy(op)))};
 }
 } // namespace
 
 TopoResult COverlayOp::getOpResult(OpCode op) const
 {
-    if (!first.getParts().isFinite || !second.getParts().isFinite)
-        return notComputed();
-    return guarded(notComputed(), [&] { return overlay(first.getParts(), second.getParts(), op); });
+    return resultOf([&] { return overlay(first.getContent(), second.getContent(), op); });
 }

@@ -1,9 +1,9 @@
 #include "platform/topology/relate_op.h"
 
 #include <algorithm>
+#include <exception>
 
 #include "platform/topology/plane/arrangement.h"
-#include "platform/topology/plane/guarded.h"
 #include "platform/topology/plane/shape_index.h"
 
 namespace {
@@ -62,7 +62,7 @@ public:
         std::vector<char> lines(drawing.sourceCount(), Unseen);
         for (uint32_t way = 0; way < plane.wayCount(); way += 2) {
             const int edges = plane.shapesInFace(plane.face(way)) ^ plane.shapesInFace(plane.face(way ^ 1));
-            for (const Arrangement::Use& use : plane.uses(way)) {
+            for (const Use& use : plane.uses(way)) {
                 const Source& source = drawing.source(use.source);
                 const int other = 2 >> source.shape;
                 if (source.kind == Source::Line && lines[use.source] != Leaving)
@@ -87,7 +87,7 @@ private:
         std::vector<uint32_t> ends;
         for (const uint32_t way : plane.leaving(place)) {
             areas &= areasAround(way);
-            for (const Arrangement::Use& use : plane.uses(way)) {
+            for (const Use& use : plane.uses(way)) {
                 if (plane.linesOnWay(way) & 1 << drawing.source(use.source).shape)
                     ends.push_back(use.source);
             }
@@ -100,8 +100,7 @@ private:
     }
 };
 
-std::optional<bool> relate(const CGeometryGraph::Parts& first, const CGeometryGraph::Parts& second,
-                           int relation)
+bool relate(const CGeometryGraph::Content& first, const CGeometryGraph::Content& second, int relation)
 {
     const ShapeIndex::Position position = ShapeIndex::position(first.getIndex(), second.getIndex());
     switch (relation) {
@@ -115,46 +114,43 @@ std::optional<bool> relate(const CGeometryGraph::Parts& first, const CGeometryGr
         break;
     case CRelateOp::Within:
         if (position < ShapeIndex::Mixed)
-            return position == ShapeIndex::FirstAroundSecond || second.isEmpty();
+            return position == ShapeIndex::FirstAroundSecond || second.getParts().isEmpty();
         break;
     case CRelateOp::Contains:
         if (position < ShapeIndex::Mixed)
-            return position == ShapeIndex::SecondAroundFirst || first.isEmpty();
+            return position == ShapeIndex::SecondAroundFirst || first.getParts().isEmpty();
         break;
     default:
         return false;
     }
 
     Drawing drawing;
-    drawing.add(first, 0);
-    drawing.add(second, 1);
-    const std::optional<Arrangement> plane = Arrangement::make(drawing);
-    if (!plane)
-        return std::nullopt;
+    drawing.add(first.getParts(), 0);
+    drawing.add(second.getParts(), 1);
+    const Arrangement plane(drawing);
     if (relation == CRelateOp::Touches) {
-        const Insides insides(drawing, *plane);
+        const Insides insides(drawing, plane);
         return !insides.meet() && !insides.hasLineAlongEdge();
     }
-    return liesWithin(*plane, relation == CRelateOp::Within ? 1 : 0);
+    return liesWithin(plane, relation == CRelateOp::Within ? 1 : 0);
 }
 } // namespace
 
 std::optional<bool> CRelateOp::getResult(int relation) const
 {
-    const CGeometryGraph::Parts &a = first.getParts(), &b = second.getParts();
-    if (!a.isFinite || !b.isFinite)
+    try {
+        return relate(first.getContent(), second.getContent(), relation);
+    } catch (const std::exception&) {
         return std::nullopt;
-    return guarded<std::optional<bool>>(std::nullopt, [&] { return relate(a, b, relation); });
+    }
 }
 
 std::optional<ClosestPoints> getGeomClosetPoints(const CGeometryGraph& first, const CGeometryGraph& second)
 {
-    const CGeometryGraph::Parts &a = first.getParts(), &b = second.getParts();
-    if (!a.isFinite || !b.isFinite)
+    try {
+        const ShapeIndex &a = first.getContent().getIndex(), &b = second.getContent().getIndex();
+        return ShapeIndex::position(a, b) == ShapeIndex::Apart ? ShapeIndex::closest(a, b) : std::nullopt;
+    } catch (const std::exception&) {
         return std::nullopt;
-    return guarded<std::optional<ClosestPoints>>(std::nullopt, [&]() -> std::optional<ClosestPoints> {
-        if (ShapeIndex::position(a.getIndex(), b.getIndex()) != ShapeIndex::Apart)
-            return std::nullopt;
-        return ShapeIndex::closest(a.getIndex(), b.getIndex());
-    });
+    }
 }

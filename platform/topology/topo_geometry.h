@@ -49,7 +49,10 @@ struct QUILLON_EXPORT CTopoLineString : CTopoGeometry
 /// Rings are closed; the exterior runs clockwise, holes run counter-clockwise.
 struct QUILLON_EXPORT CTopoPolygon : CTopoGeometry
 {
-    CTopoPolygon() : CTopoGeometry(Polygon) {}
+    CTopoPolygon(CCoordSequence exterior, std::vector<CCoordSequence> holes)
+        : CTopoGeometry(Polygon), exterior(std::move(exterior)), holes(std::move(holes))
+    {
+    }
 
     CCoordSequence exterior;
     std::vector<CCoordSequence> holes;

@@ -1,62 +1,38 @@
 #include "platform/topology/plane/arrangement.h"
 
 #include <algorithm>
-#include <bit>
-#include <numeric>
+
+#include <algorithm>
 #include <optional>
+#include <stdexcept>
 
 #include "platform/topology/plane/box_tree.h"
 #include "platform/topology/plane/coverage.h"
+#include "platform/topology/plane/noder.h"
 #include "platform/topology/plane/orientation.h"
 #include "platform/topology/plane/union_find.h"
 
 namespace {
 constexpr uint32_t none = ~0u;
 
-/// Numbers places in the order of their first appearance.
-class PlaceNumbers
+std::optional<Bundles> dividedOnGrid(const Drawing& drawing, double grid)
 {
-public:
-    PlaceNumbers(std::vector<PointD>& points, size_t most)
-        : points(points), slots(std::bit_ceil(2 * most + 1), none), mask(slots.size() - 1)
-    {
-    }
+    const Bundles drawn(drawing.strands(grid));
+    // The margin is nearly half the diagonal of the grid's squares, and too little to unite neighbouring
+    // places.
+    std::optional<Strands> strands = nodePieces(drawn.pieces(grid * 0.66), grid);
+    return strands ? std::optional(Bundles(std::move(*strands), &drawn)) : std::nullopt;
+}
 
-    uint32_t operator()(const PointD& point)
-    {
-        size_t slot =
-            (std::bit_cast<uint64_t>(point.x) * 0x9E3779B97F4A7C15u ^ std::bit_cast<uint64_t>(point.y)) *
-            0xC2B2AE3D27D4EB4Fu;
-        for (slot ^= slot >> 32;; ++slot) {
-            uint32_t& number = slots[slot & mask];
-            if (number == none) {
-                number = uint32_t(points.size());
-                points.push_back(point);
-                return number;
-            }
-            if (points[number] == point)
-                return number;
-        }
-    }
-
-private:
-    std::vector<PointD>& points;
-    std::vector<uint32_t> slots;
-    size_t mask;
-};
-
-/// Sorts numbers into groups: those of group g stand from begin[g] to begin[g + 1] of the result.
-template <typename GroupOf>
-std::vector<uint32_t> grouped(size_t count, size_t groups, std::vector<uint32_t>& begin, GroupOf groupOf)
+Bundles divided(const Drawing& drawing)
 {
-    begin.assign(groups + 1, 0);
-    for (uint32_t i = 0; i < count; ++i)
-        ++begin[groupOf(i) + 1];
-    std::partial_sum(begin.begin(), begin.end(), begin.begin());
-    std::vector<uint32_t> next(begin.begin(), begin.end() - 1), result(count);
-    for (uint32_t i = 0; i < count; ++i)
-        result[next[groupOf(i)]++] = i;
-    return result;
+    if (std::optional<Bundles> bundles = dividedOnGrid(drawing, 0))
+        return std::move(*bundles);
+    // Crossings may lie so close together that rounding one makes another. On a grid much coarser than the
+    // rounding, yet finer than any survey, that comes to rest.
+    if (std::optional<Bundles> bundles = dividedOnGrid(drawing, drawing.finestGrid()))
+        return std::move(*bundles);
+    throw std::runtime_error("TopoLocation compute failed");
 }
 } // namespace
 
@@ -70,8 +46,9 @@ public:
     uint32_t operator()(uint32_t place)
     {
         if (!tree)
-            build();
-        const PointD& point = plane.points[place];
+            tree.emplace(plane.wayCount() / 2,
+                         [&](size_t i) { return Box(start(uint32_t(i)), end(uint32_t(i))); });
+        const PointD& point = plane.point(place);
         uint32_t best = none;
         double lowest = -std::numeric_limits<double>::infinity();
         tree->search(
@@ -95,17 +72,8 @@ private:
     const Arrangement& plane;
     std::optional<BoxTree> tree; ///< of the even ways
 
-    const PointD& start(uint32_t index) const { return plane.points[plane.from(2 * index)]; }
-    const PointD& end(uint32_t index) const { return plane.points[plane.to(2 * index)]; }
-
-    void build()
-    {
-        std::vector<Box> boxes;
-        boxes.reserve(plane.wayCount() / 2);
-        for (uint32_t i = 0; i < plane.wayCount() / 2; ++i)
-            boxes.emplace_back(start(i), end(i));
-        tree.emplace(boxes);
-    }
+    const PointD& start(uint32_t index) const { return plane.point(plane.from(2 * index)); }
+    const PointD& end(uint32_t index) const { return plane.point(plane.to(2 * index)); }
 
     /// Of two ways that pass over the same x.
     bool isAbove(uint32_t upper, uint32_t lower) const
@@ -117,69 +85,23 @@ private:
     }
 };
 
-std::optional<Arrangement> Arrangement::make(const Drawing& drawing)
+Arrangement::Arrangement(const Drawing& drawing)
+    : bundles(divided(drawing)), stars(wayCount(), placeCount(), [&](uint32_t way) { return from(way); })
 {
-    const std::optional<std::vector<Piece>> pieces = drawing.pieces();
-    return pieces ? std::optional(Arrangement(drawing, *pieces)) : std::nullopt;
-}
-
-Arrangement::Arrangement(const Drawing& drawing, const std::vector<Piece>& pieces)
-{
-    addWays(pieces);
     sortStars();
     WaysBelow below(*this);
     findFaces(below);
     findShapes(drawing, below);
 }
 
-void Arrangement::addWays(const std::vector<Piece>& pieces)
-{
-    PlaceNumbers numbers(points, 2 * pieces.size());
-    std::vector<uint32_t> begins, ends;
-    begins.reserve(pieces.size());
-    ends.reserve(pieces.size());
-    for (const Piece& piece : pieces) {
-        begins.push_back(numbers(piece.a));
-        ends.push_back(numbers(piece.b));
-    }
-
-    // Pieces between the same places are one way.
-    std::vector<uint32_t> groupBegin;
-    std::vector<uint32_t> order =
-        grouped(pieces.size(), points.size(), groupBegin, [&](uint32_t piece) { return begins[piece]; });
-    for (uint32_t place = 0; place < points.size(); ++place) {
-        const std::span<uint32_t> group(order.data() + groupBegin[place],
-                                        order.data() + groupBegin[place + 1]);
-        std::sort(group.begin(), group.end(), [&](uint32_t a, uint32_t b) {
-            return ends[a] != ends[b] ? ends[a] < ends[b] : pieces[a].source < pieces[b].source;
-        });
-        uint32_t last = place;
-        for (const uint32_t piece : group) {
-            const Use use{pieces[piece].source, pieces[piece].forward};
-            if (ends[piece] == place) {
-                pointUses.push_back({place, use.source});
-                continue;
-            }
-            if (ends[piece] != last) {
-                last = ends[piece];
-                origins.insert(origins.end(), {place, last});
-                useBegin.push_back(uint32_t(allUses.size()));
-            }
-            allUses.push_back(use);
-        }
-    }
-    useBegin.push_back(uint32_t(allUses.size()));
-}
-
 void Arrangement::sortStars()
 {
-    star = grouped(wayCount(), placeCount(), starBegin, [&](uint32_t way) { return origins[way]; });
     nexts.resize(wayCount());
     for (uint32_t place = 0; place < placeCount(); ++place) {
-        const std::span<uint32_t> ways(star.data() + starBegin[place], star.data() + starBegin[place + 1]);
+        const std::span<uint32_t> ways = stars[place];
         // Even ways lead to the right (or straight up), odd ones to the left (or straight down).
         std::sort(ways.begin(), ways.end(), [&](uint32_t a, uint32_t b) {
-            return a % 2 != b % 2 ? a % 2 == 0 : orientation(points[place], points[to(a)], points[to(b)]) > 0;
+            return a % 2 != b % 2 ? a % 2 == 0 : orientation(point(place), point(to(a)), point(to(b))) > 0;
         });
         for (size_t i = 0; i < ways.size(); ++i)
             nexts[ways[i] ^ 1] = ways[(i + 1) % ways.size()];
@@ -208,7 +130,7 @@ void Arrangement::findFaces(WaysBelow& below)
         if (leaving(place).empty())
             continue;
         uint32_t& best = leftmost[connected.find(borders[leaving(place).front()])];
-        if (best == none || points[place].compareTo(points[best]) < 0)
+        if (best == none || point(place).compareTo(point(best)) < 0)
             best = place;
     }
 
@@ -246,16 +168,14 @@ void Arrangement::findShapes(const Drawing& drawing, WaysBelow& below)
         uint32_t way; ///< onto its right side
         bool back;    ///< off it again
     };
-    std::vector<uint32_t> edgeBegin;
-    const std::vector<uint32_t> edges =
-        grouped(wayCount(), faceCount(), edgeBegin, [&](uint32_t way) { return faces[way]; });
+    const Grouped edges(wayCount(), faceCount(), [&](uint32_t way) { return faces[way]; });
     std::vector<char> seen(faceCount()), hasArea(drawing.polygonCount());
     Coverage coverage(drawing);
     std::vector<Step> steps;
     const auto lookAround = [&](uint32_t face) {
         seen[face] = true;
         faceShapes[face] = uint8_t(coverage.shapes());
-        for (const uint32_t way : group(edges, edgeBegin, face)) {
+        for (const uint32_t way : edges[face]) {
             if (!seen[faces[way ^ 1]])
                 steps.push_back({way ^ 1, false});
         }
@@ -294,9 +214,12 @@ void Arrangement::findShapes(const Drawing& drawing, WaysBelow& below)
     }
     pointShapes.resize(placeCount());
     placeShapes.resize(placeCount());
-    for (const auto& [place, source] : pointUses) {
-        placeShapes[place] |= shapeOf(source);
-        pointShapes[place] |= isArealess(source) ? shapeOf(source) : 0;
+    for (uint32_t bundle = bundles.lineCount(); bundle < bundles.count(); ++bundle) {
+        const uint32_t place = bundles.getEnds()[2 * bundle];
+        for (const Use& use : bundles.uses(bundle)) {
+            placeShapes[place] |= shapeOf(use.source);
+            pointShapes[place] |= isArealess(use.source) ? shapeOf(use.source) : 0;
+        }
     }
     for (uint32_t place = 0; place < placeCount(); ++place) {
         const uint32_t way = leaving(place).empty() ? below(place) : leaving(place).front();

@@ -55,11 +55,28 @@ struct Box
     }
 };
 
-/// Finds boxes, and pairs of boxes, by place. Items are the indexes of the boxes it was built from.
+/// Finds items by the boxes around them, alone and in pairs.
 class BoxTree
 {
 public:
-    explicit BoxTree(const std::vector<Box>& boxes);
+    /// Items are numbered from 0.
+    template <typename BoxOf>
+    BoxTree(size_t count, BoxOf boxOf)
+    {
+        if (count == 0)
+            return;
+        Box all;
+        for (size_t i = 0; i < count; ++i)
+            all.grow(boxOf(i));
+        const std::vector<uint64_t> order = sorted(count, all, boxOf);
+        items.reserve(count);
+        levels.emplace_back().reserve(count);
+        for (const uint64_t entry : order) {
+            items.push_back(uint32_t(entry));
+            levels[0].push_back(boxOf(items.back()));
+        }
+        addLevels();
+    }
 
     bool isEmpty() const { return items.empty(); }
     /// Around everything.
@@ -95,6 +112,21 @@ private:
     /// levels[0] holds the items' boxes, each higher level one box around fan boxes of the level below.
     std::vector<std::vector<Box>> levels;
     std::vector<uint32_t> items; ///< of levels[0]
+
+    /// The items in the lower half of each number, in an order in which neighbours are mostly neighbours in
+    /// the plane.
+    template <typename BoxOf>
+    static std::vector<uint64_t> sorted(size_t count, const Box& all, BoxOf boxOf)
+    {
+        std::vector<uint64_t> order;
+        order.reserve(count);
+        for (size_t i = 0; i < count; ++i)
+            order.push_back(uint64_t(placeNumber(boxOf(i), all)) << 32 | i);
+        std::sort(order.begin(), order.end());
+        return order;
+    }
+    static uint32_t placeNumber(const Box& box, const Box& all);
+    void addLevels();
 
     size_t end(int level, size_t node) const { return std::min(levels[level - 1].size(), (node + 1) * fan); }
 

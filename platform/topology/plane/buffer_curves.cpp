@@ -27,92 +27,59 @@ double angleOf(const PointD& way)
 }
 } // namespace
 
-CBufferCurveBuilder::CBufferCurveBuilder(const CBufferOp& parameters)
-    : radius(std::abs(parameters.distance)),
-      grows(parameters.distance > 0),
-      bufferSide(parameters.bufferSide),
-      endCapStyle(parameters.endCapStyle),
-      angleStep(parameters.quadrantSegments > 0
-                    ? pi / 2 / std::min(parameters.quadrantSegments, mostQuadrantSegments)
-                    : pi)
+CBufferCurveBuilder::CBufferCurveBuilder(double distance, int quadrantSegments)
+    : distance(distance),
+      angleStep(quadrantSegments > 0 ? pi / 2 / std::min(quadrantSegments, mostQuadrantSegments) : pi)
 {
 }
 
-void CBufferCurveBuilder::addPoint(const PointD& centre)
+CCoordSequence CBufferCurveBuilder::aroundPoint(const PointD& centre, BufferParam::EndCapStyle style)
 {
-    if (!grows)
-        return;
-    if (endCapStyle == BufferParam::Round) {
+    if (style == BufferParam::Round) {
         addArc(centre, 0, -2 * pi);
-    } else if (endCapStyle == BufferParam::Square) {
+    } else if (style == BufferParam::Square) {
         for (const PointD& corner : {PointD(1, 1), PointD(1, -1), PointD(-1, -1), PointD(-1, 1)})
-            add(along(centre, corner, radius));
+            add(along(centre, corner, distance));
     }
-    finish();
+    return finished();
 }
 
-void CBufferCurveBuilder::addLine(const CCoordSequence& line)
+CCoordSequence CBufferCurveBuilder::besideLine(std::span<const PointD> line, BufferParam::BufSide side,
+                                               BufferParam::EndCapStyle startCap,
+                                               BufferParam::EndCapStyle endCap)
 {
-    if (!grows)
-        return;
-    const CCoordSequence points = line.copyNoRepeatedPoints();
-    const int last = points.getSize() - 1;
-    if (last == 0) {
-        addPoint(points.getStart());
-        return;
-    }
-    // Along the left side to the end, then back along the right side, which is the left one on the way back.
-    if (bufferSide & BufferParam::Left) {
-        for (int i = 1; i < last; ++i)
-            addTurn(points.getAt(i - 1), points.getAt(i), points.getAt(i + 1), Left);
-    } else {
-        for (int i = 0; i < last; ++i)
-            add(points.getAt(i));
-    }
-    addEndCap(points.getAt(last - 1), points.getAt(last), BufferParam::Left);
-    if (bufferSide & BufferParam::Right) {
-        for (int i = last - 1; i > 0; --i)
-            addTurn(points.getAt(i + 1), points.getAt(i), points.getAt(i - 1), Left);
-    } else {
-        for (int i = last - 1; i >= 0; --i)
-            add(points.getAt(i));
-    }
-    addEndCap(points.getAt(1), points.getAt(0), BufferParam::Right);
-    finish();
-}
-
-void CBufferCurveBuilder::addRing(const CCoordSequence& ring, bool isHole)
-{
-    // What is narrower than the buffer is wide has vanished, or filled up.
-    const RectB box = ring.getEnvelope();
-    if (isHole == grows && std::min(box.Width(), box.Height()) < 2 * radius)
-        return;
-    const int last = ring.getSize() - 1;
-    for (int i = 0; i < last; ++i)
-        addTurn(ring.getAt(i > 0 ? i - 1 : last - 1), ring.getAt(i), ring.getAt(i + 1), grows ? Left : Right,
-                i > 0);
-    finish();
+    const bool hasLeft = side & BufferParam::Left, hasRight = side & BufferParam::Right;
+    const size_t last = line.size() - 1;
+    // Along the left side to the end, and back along the right side, which is the left one on the way back.
+    for (size_t i = 1; i < last; ++i)
+        hasLeft ? addTurn(line[i - 1], line[i], line[i + 1]) : add(line[i]);
+    addEndCap(line[last - 1], line[last], endCap, hasLeft, hasRight);
+    for (size_t i = last - 1; i > 0; --i)
+        hasRight ? addTurn(line[i + 1], line[i], line[i - 1]) : add(line[i]);
+    addEndCap(line[1], line[0], startCap, hasRight, hasLeft);
+    return finished();
 }
 
 void CBufferCurveBuilder::add(const PointD& point)
 {
-    const double spacing = radius * 1e-6;
+    const double spacing = distance * 1e-6;
     if (curve.empty() || point.Distance2(curve.back()) >= spacing * spacing)
         curve.push_back(point);
 }
 
-void CBufferCurveBuilder::finish()
+CCoordSequence CBufferCurveBuilder::finished()
 {
-    if (!curve.empty())
-        curves.emplace_back(std::move(curve));
+    CCoordSequence result(std::move(curve));
     curve.clear();
+    result.Close();
+    return result;
 }
 
 CBufferCurveBuilder::Segment CBufferCurveBuilder::offset(const PointD& start, const PointD& end,
-                                                         double side) const
+                                                         double distance)
 {
     const PointD way = end - start;
-    const double part = side * radius / std::hypot(way.x, way.y);
+    const double part = distance / std::hypot(way.x, way.y);
     const PointD aside(-way.y * part, way.x * part);
     return {along(start, aside, 1), along(end, aside, 1)};
 }
@@ -123,23 +90,24 @@ void CBufferCurveBuilder::addArc(const PointD& centre, double from, double to)
     const int steps = int(std::abs(to - from) / angleStep + 0.5);
     for (int i = 0; i < steps; ++i) {
         const double angle = from + (to - from) * i / steps;
-        add(along(centre, PointD(std::cos(angle), std::sin(angle)), radius));
+        add(along(centre, PointD(std::cos(angle), std::sin(angle)), distance));
     }
 }
 
-void CBufferCurveBuilder::addTurn(const PointD& before, const PointD& corner, const PointD& after,
-                                  double side, bool isShort)
+/// On the left side of the corner.
+void CBufferCurveBuilder::addTurn(const PointD& before, const PointD& corner, const PointD& after)
 {
-    const double bend = orientation(before, corner, after) * side;
+    const double bend = orientation(before, corner, after);
     const PointD in = corner - before, out = after - corner;
     if (bend == 0 && in.x * out.x + in.y * out.y > 0)
         return;
-    const Segment first = offset(before, corner, side), second = offset(corner, after, side);
+    const Segment first = offset(before, corner, distance), second = offset(corner, after, distance);
     if (bend > 0) {
+        // The two rectangles overlap. Where their outer sides cross, the curve takes the short way.
         const PointD u = first.end - first.start, v = second.end - second.start,
                      gap = second.start - first.start;
         const double whole = cross(u, v), s = cross(gap, v) / whole, t = cross(gap, u) / whole;
-        if (isShort && s > 0 && s < 1 && t > 0 && t < 1) {
+        if (s > 0 && s < 1 && t > 0 && t < 1) {
             add(along(first.start, u, s));
         } else {
             add(first.end);
@@ -149,28 +117,25 @@ void CBufferCurveBuilder::addTurn(const PointD& before, const PointD& corner, co
         return;
     }
     add(first.end);
-    if (first.end.Distance(second.start) < radius * 1e-3)
+    if (first.end.Distance(second.start) < distance * 1e-3)
         return;
-    double from = angleOf(first.end - corner);
     const double to = angleOf(second.start - corner);
-    if (side == Left && from <= to)
+    double from = angleOf(first.end - corner);
+    if (from <= to)
         from += 2 * pi;
-    if (side == Right && from >= to)
-        from -= 2 * pi;
     addArc(corner, from, to);
     add(second.start);
 }
 
-/// The pass is the side of the line that the curve has just followed; its end cap leads over to the other.
-void CBufferCurveBuilder::addEndCap(const PointD& before, const PointD& end, int pass)
+/// From the left side of the line's end to the right, or from the line itself where a side is missing.
+void CBufferCurveBuilder::addEndCap(const PointD& before, const PointD& end, BufferParam::EndCapStyle style,
+                                    bool hasLeft, bool hasRight)
 {
-    const bool hasLeft = bufferSide == BufferParam::Both || bufferSide == pass;
-    const bool hasRight = bufferSide == BufferParam::Both || bufferSide != pass;
-    const PointD left = hasLeft ? offset(before, end, Left).end : end;
-    const PointD right = hasRight ? offset(before, end, Right).end : end;
+    const PointD left = hasLeft ? offset(before, end, distance).end : end;
+    const PointD right = hasRight ? offset(before, end, -distance).end : end;
     const double angle = angleOf(end - before);
-    const PointD ahead(radius * std::cos(angle), radius * std::sin(angle));
-    switch (endCapStyle) {
+    const PointD ahead(distance * std::cos(angle), distance * std::sin(angle));
+    switch (style) {
     case BufferParam::Round:
         add(left);
         addArc(end, hasLeft ? angle + pi / 2 : angle, hasRight ? angle - pi / 2 : angle);

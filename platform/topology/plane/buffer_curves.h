@@ -1,44 +1,41 @@
 #pragma once
 
+#include <span>
+
 #include "platform/topology/buffer_op.h"
 
-/// Draws the curves around a buffer. Their area lies where they go round more often clockwise than
-/// counter-clockwise: each is the sum of plain pieces (a rectangle beside every segment, a sector at every
-/// outside turn) that all run clockwise, so the pieces may overlap at will.
+/// Draws closed curves around what lies within a distance of points and lines. Each is the sum of plain
+/// pieces, a rectangle beside every segment and a sector at every outside turn, that all run clockwise: its
+/// area is where it goes round more often clockwise than counter-clockwise, however the pieces overlap.
 class CBufferCurveBuilder
 {
 public:
-    /// Unless the distance is above 0, rings shrink, and points and lines are left out.
-    explicit CBufferCurveBuilder(const CBufferOp& parameters);
+    /// The distance is above 0.
+    CBufferCurveBuilder(double distance, int quadrantSegments);
 
-    void addPoint(const PointD& centre);
-    void addLine(const CCoordSequence& line);
-    /// A closed ring with its area on the right: the exterior of a polygon, or a hole.
-    void addRing(const CCoordSequence& ring, bool isHole);
-
-    const std::vector<CCoordSequence>& getCurves() const { return curves; }
+    /// Empty for a flat end cap.
+    CCoordSequence aroundPoint(const PointD& centre, BufferParam::EndCapStyle style);
+    /// The line has at least two points, and no point twice in a row.
+    CCoordSequence besideLine(std::span<const PointD> line, BufferParam::BufSide side,
+                              BufferParam::EndCapStyle startCap, BufferParam::EndCapStyle endCap);
 
 private:
-    static constexpr double Left = 1, Right = -1; ///< sides of a way
     struct Segment
     {
         PointD start;
         PointD end;
     };
 
-    const double radius;
-    const bool grows;
-    const int bufferSide;
-    const int endCapStyle;
+    const double distance;
     const double angleStep;
-    std::vector<CCoordSequence> curves;
-    std::vector<PointD> curve; ///< the one being drawn
+    std::vector<PointD> curve;
 
     void add(const PointD& point);
-    void finish();
-    Segment offset(const PointD& start, const PointD& end, double side) const;
+    CCoordSequence finished();
+    /// The segment moved to its left, or to its right for a distance below 0.
+    static Segment offset(const PointD& start, const PointD& end, double distance);
     void addArc(const PointD& centre, double from, double to);
-    void addTurn(const PointD& before, const PointD& corner, const PointD& after, double side,
-                 bool isShort = true);
-    void addEndCap(const PointD& before, const PointD& end, int pass);
+    void addTurn(const PointD& before, const PointD& corner, const PointD& after);
+    void addEndCap(const PointD& before, const PointD& end, BufferParam::EndCapStyle style, bool hasLeft,
+                   bool hasRight);
 };

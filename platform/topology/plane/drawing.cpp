@@ -19,7 +19,7 @@ PointD storable(const PointD& point, double grid)
 }
 } // namespace
 
-void Drawing::add(const CGeometryGraph::Parts& parts, int shape)
+void Drawing::add(const Parts& parts, int shape)
 {
     if (!parts.points.empty()) {
         runs.push_back({parts.points.data(), int(parts.points.size()), sourceCount()});
@@ -27,11 +27,11 @@ void Drawing::add(const CGeometryGraph::Parts& parts, int shape)
     }
     for (const CCoordSequence& line : parts.lines)
         addRun(line, Source::Line, shape);
-    for (const CGeometryGraph::Parts::Polygon& polygon : parts.polygons)
+    for (const Parts::Polygon& polygon : parts.polygons)
         addPolygon(polygon, shape);
 }
 
-void Drawing::addPolygon(const CGeometryGraph::Parts::Polygon& polygon, int shape)
+void Drawing::addPolygon(const Parts::Polygon& polygon, int shape)
 {
     addRun(polygon.exterior, Source::Exterior, shape, polygons);
     for (const CCoordSequence& hole : polygon.holes)
@@ -39,11 +39,9 @@ void Drawing::addPolygon(const CGeometryGraph::Parts::Polygon& polygon, int shap
     ++polygons;
 }
 
-void Drawing::addArea(const std::vector<CCoordSequence>& curves)
+void Drawing::addArea(const CCoordSequence& curve)
 {
-    for (const CCoordSequence& curve : curves)
-        runs.push_back({curve.toArray(), curve.getSize(), sourceCount()});
-    sources.push_back({Source::Exterior, 0, polygons++});
+    addRun(curve, Source::Exterior, 0, polygons++);
 }
 
 void Drawing::addRun(const CCoordSequence& points, Source::Kind kind, int shape, uint32_t polygon)
@@ -54,48 +52,53 @@ void Drawing::addRun(const CCoordSequence& points, Source::Kind kind, int shape,
     sources.push_back({kind, uint8_t(shape), polygon});
 }
 
-std::vector<Piece> Drawing::draw(double grid) const
+Strands Drawing::strands(double grid) const
 {
-    const double margin = grid * 0.75; // the half diagonal of its squares, and a little
-    std::vector<Piece> pieces;
+    size_t most = 0;
+    for (const Run& run : runs)
+        most += size_t(run.count);
+    Strands strands(most);
     for (const Run& run : runs) {
         const Source& source = sources[run.source];
         const PointD first = storable(run.points[0], grid);
         PointD last = first;
-        const size_t before = pieces.size();
+        bool isPoint = true;
         for (int i = 1; i < run.count; ++i) {
             const PointD point = storable(run.points[i], grid);
-            if (source.kind == Source::Points)
-                pieces.emplace_back(point, point, run.source, margin);
-            else if (point != last)
-                pieces.emplace_back(last, point, run.source, margin);
+            if (source.kind == Source::Points) {
+                strands.add(point, point, run.source);
+            } else if (point != last) {
+                strands.add(last, point, run.source);
+                isPoint = false;
+            }
             last = point;
         }
         if (source.isRing() && last != first)
-            pieces.emplace_back(last, first, run.source, margin);
+            strands.add(last, first, run.source);
         // The first isolated point, and a line or ring whose points are all equal.
-        if (source.kind == Source::Points || pieces.size() == before)
-            pieces.emplace_back(first, first, run.source, margin);
+        if (isPoint)
+            strands.add(first, first, run.source);
     }
-    return pieces;
+    return strands;
 }
 
-std::optional<std::vector<Piece>> Drawing::pieces() const
+std::vector<PointD> Drawing::starts() const
 {
-    std::vector<Piece> pieces = draw(0);
-    if (nodePieces(pieces))
-        return pieces;
-    // Crossings may lie so close together that rounding one makes another. On a grid much coarser than the
-    // rounding, yet finer than any survey, that comes to rest.
+    std::vector<PointD> starts;
+    for (const Run& run : runs)
+        starts.insert(starts.end(), run.points,
+                      run.points + (sources[run.source].kind == Source::Points ? run.count : 1));
+    return starts;
+}
+
+double Drawing::finestGrid() const
+{
     double largest = 0;
-    for (const Piece& piece : pieces)
-        largest = std::max(
-            {largest, std::abs(piece.a.x), std::abs(piece.a.y), std::abs(piece.b.x), std::abs(piece.b.y)});
+    for (const Run& run : runs) {
+        for (int i = 0; i < run.count; ++i)
+            largest = std::max({largest, std::abs(run.points[i].x), std::abs(run.points[i].y)});
+    }
     int exponent = 0;
     std::frexp(largest, &exponent);
-    const double grid = std::ldexp(1.0, exponent - 44);
-    pieces = draw(grid);
-    if (nodePieces(pieces, grid))
-        return pieces;
-    return std::nullopt;
+    return std::ldexp(1.0, exponent - 44);
 }

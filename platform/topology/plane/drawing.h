@@ -1,10 +1,9 @@
 #pragma once
 
 #include <cstdint>
-#include <optional>
 #include <vector>
 
-#include "platform/topology/plane/noder.h"
+#include "platform/topology/plane/bundles.h"
 #include "platform/topology/plane/parts.h"
 
 /// One line, one ring, or all isolated points of a shape, as drawn into the plane.
@@ -40,21 +39,22 @@ public:
     explicit Drawing(Fill fill = Odd) : fill(fill) {}
 
     /// The shape must outlive the drawing.
-    void add(const CGeometryGraph::Parts& shape, int index);
-    void addPolygon(const CGeometryGraph::Parts::Polygon& polygon, int shape);
-    /// Curves that bound one area together.
-    void addArea(const std::vector<CCoordSequence>& curves);
+    void add(const Parts& shape, int index);
+    void addPolygon(const Parts::Polygon& polygon, int shape);
+    /// A closed curve that may cross itself.
+    void addArea(const CCoordSequence& curve);
 
     const Source& source(uint32_t index) const { return sources[index]; }
     uint32_t sourceCount() const { return uint32_t(sources.size()); }
     uint32_t polygonCount() const { return polygons; }
     bool isInside(int winding) const { return fill == Odd ? winding % 2 != 0 : winding > 0; }
 
-    /// Everything cut into pieces that have only ends in common; none when a coordinate is no finite number,
-    /// or when the cutting does not come to an end.
-    std::optional<std::vector<Piece>> pieces() const;
-    /// The same before the cutting.
-    std::vector<Piece> uncutPieces() const { return draw(0); }
+    /// All segments and points, owned by their sources. With a grid (a power of two) they are moved onto it.
+    Strands strands(double grid = 0) const;
+    /// Where lines and rings begin, and all isolated points.
+    std::vector<PointD> starts() const;
+    /// A grid that moves nothing by more than 1e-12 of the largest coordinate, even in many steps.
+    double finestGrid() const;
 
 private:
     struct Run
@@ -69,6 +69,5 @@ private:
     std::vector<Source> sources;
     std::vector<Run> runs;
 
-    std::vector<Piece> draw(double grid) const;
     void addRun(const CCoordSequence& points, Source::Kind kind, int shape, uint32_t polygon = 0);
 };

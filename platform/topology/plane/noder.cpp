@@ -2,28 +2,34 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 #include <numeric>
-#include <span>
+#include <set>
 
 namespace {
-constexpr int mostRounds = 24;
+constexpr int mostRounds = 10;
 
-/// Each round cuts the pieces where they meet. Only those that a cut has bent can meet others anew: the next
-/// round looks at them alone.
+/// Each round cuts the pieces where they meet. A cut bends a piece a little, and so it may meet others anew;
+/// but only where it runs very close to them, and the next round looks at no other pieces.
 class Noder
 {
 public:
-    Noder(std::vector<Piece>& pieces, double grid) : pieces(pieces), grid(grid) {}
+    Noder(std::vector<Piece> pieces, double grid) : pieces(std::move(pieces)), grid(grid) {}
 
-    bool run()
+    std::optional<Strands> run()
     {
         for (int round = 0; round < mostRounds; ++round) {
             findCuts();
-            if (cuts.empty() && crossings.empty())
-                return true;
+            if (!sameEnds.empty()) {
+                uniteEnds();
+                continue;
+            }
+            sortPlaces();
+            if (std::find(open.begin(), open.end(), true) == open.end())
+                return strands();
             cut();
         }
-        return false;
+        return std::nullopt;
     }
 
 private:
@@ -39,27 +45,56 @@ private:
         PointD place;
     };
 
-    std::vector<Piece>& pieces;
+    struct Earlier
+    {
+        bool operator()(const PointD& p, const PointD& q) const { return p.compareTo(q) < 0; }
+        bool operator()(const std::pair<PointD, PointD>& p, const std::pair<PointD, PointD>& q) const
+        {
+            const int order = p.first.compareTo(q.first);
+            return order != 0 ? order < 0 : p.second.compareTo(q.second) < 0;
+        }
+    };
+
+    std::vector<Piece> pieces;
     const double grid;
     size_t settled = 0;    ///< so many pieces at the front do not meet each other
     std::vector<Cut> cuts; ///< at ends of other pieces
     std::vector<Crossing> crossings;
+    std::set<std::pair<PointD, PointD>, Earlier> sameEnds; ///< an end, and an earlier one as good as the same
+    std::vector<float> entangled; ///< of each piece, the farthest that it is with any other
+    std::vector<PointD> places;   ///< of the cuts, piece after piece and along each
+    std::vector<uint32_t> begin;  ///< of each piece's places
+    std::vector<char> open;       ///< pieces that need another round
 
     void findCuts();
     void meet(uint32_t first, uint32_t second);
-    void cut();
     PointD onGrid(const PointD& place) const;
+    void uniteEnds();
+    void sortPlaces();
+    void cut();
+    Strands strands() const;
+
+    /// Visits the parts of a piece, from a to b.
+    template <typename Visit>
+    void forEachPart(size_t piece, Visit visit) const
+    {
+        PointD from = pieces[piece].a;
+        const auto go = [&](const PointD& to) {
+            if (to != from)
+                visit(from, to);
+            from = to;
+        };
+        std::for_each(places.begin() + begin[piece], places.begin() + begin[piece + 1], go);
+        go(pieces[piece].b);
+    }
 };
 
 void Noder::findCuts()
 {
     cuts.clear();
     crossings.clear();
-    std::vector<Box> boxes;
-    boxes.reserve(pieces.size() - settled);
-    for (size_t i = settled; i < pieces.size(); ++i)
-        boxes.push_back(pieces[i].reach());
-    const BoxTree tree(boxes);
+    entangled.assign(pieces.size(), 0);
+    const BoxTree tree(pieces.size() - settled, [&](size_t i) { return pieces[settled + i].reach(); });
     tree.meetingPairs([&](uint32_t i, uint32_t j) { meet(uint32_t(settled) + i, uint32_t(settled) + j); });
     for (uint32_t i = 0; i < settled; ++i) {
         const Box box = pieces[i].reach();
@@ -72,8 +107,17 @@ void Noder::meet(uint32_t first, uint32_t second)
 {
     const Piece &s = pieces[first], &t = pieces[second];
     const Contact contact = Contact::of(s, t);
-    if (contact.kinds == 0)
-        return;
+    if (contact.kinds & Contact::Ends) {
+        for (const PointD& p : {s.a, s.b}) {
+            for (const PointD& q : {t.a, t.b}) {
+                if (!Contact::isSame(p, q, std::max(s.margin, t.margin)))
+                    continue;
+                sameEnds.emplace(std::max(p, q, Earlier()), std::min(p, q, Earlier()));
+            }
+        }
+    }
+    entangled[first] = std::max(entangled[first], contact.entangled);
+    entangled[second] = std::max(entangled[second], contact.entangled);
     if (contact.kinds & Contact::FirstAtA)
         cuts.push_back({first, t.a});
     if (contact.kinds & Contact::FirstAtB)
@@ -92,66 +136,122 @@ PointD Noder::onGrid(const PointD& place) const
                     : place;
 }
 
-void Noder::cut()
+/// The cuts found so far wait for the next round.
+void Noder::uniteEnds()
+{
+    open.assign(pieces.size(), false);
+    for (const Cut& c : cuts)
+        open[c.piece] = true;
+    for (const Crossing& c : crossings)
+        open[c.first] = open[c.second] = true;
+    // An end that gives way takes no other's place: nothing moves farther than to a place as good as the
+    // same.
+    std::map<PointD, PointD, Earlier> substitutes;
+    for (const auto& [end, earlier] : sameEnds) {
+        if (!substitutes.contains(earlier))
+            substitutes.try_emplace(end, earlier);
+    }
+    const auto united = [&](const PointD& place) {
+        const auto substitute = substitutes.find(place);
+        return substitute != substitutes.end() ? substitute->second : place;
+    };
+    for (size_t i = 0; i < pieces.size(); ++i) {
+        Piece& piece = pieces[i];
+        const PointD a = united(piece.a), b = united(piece.b);
+        if (a == piece.a && b == piece.b)
+            continue;
+        open[i] = true;
+        const bool wasForward = piece.forward;
+        piece = Piece(a, b, piece.owner, piece.margin);
+        piece.forward = piece.forward == wasForward;
+    }
+    sameEnds.clear();
+    places.clear();
+    begin.assign(pieces.size() + 1, 0);
+    cut();
+}
+
+void Noder::sortPlaces()
 {
     // A piece cut at an end keeps its crossings for the next round: whatever runs along the same line has the
     // same ends by then, and so gets the same crossings.
-    std::vector<char> atEnd(pieces.size()), bent(pieces.size());
-    for (const Cut& c : cuts) {
-        atEnd[c.piece] = true;
-        bent[c.piece] = true;
-    }
-    for (const Crossing& c : crossings) {
-        bent[c.first] = bent[c.second] = true;
-        if (atEnd[c.first] || atEnd[c.second])
-            continue;
-        cuts.push_back({c.first, c.place});
-        cuts.push_back({c.second, c.place});
-    }
-
-    // The places of each piece's cuts, piece after piece.
-    std::vector<uint32_t> begin(pieces.size() + 1);
+    std::vector<char> cutAtEnd(pieces.size());
+    open.assign(pieces.size(), false);
     for (const Cut& c : cuts)
-        ++begin[c.piece + 1];
+        cutAtEnd[c.piece] = true;
+    std::erase_if(crossings, [&](const Crossing& c) {
+        const bool isEarly = cutAtEnd[c.first] || cutAtEnd[c.second];
+        if (isEarly)
+            open[c.first] = open[c.second] = true;
+        return isEarly;
+    });
+
+    const auto forEachCut = [&](auto visit) {
+        for (const Cut& c : cuts)
+            visit(c.piece, c.place);
+        for (const Crossing& c : crossings) {
+            visit(c.first, c.place);
+            visit(c.second, c.place);
+        }
+    };
+    begin.assign(pieces.size() + 1, 0);
+    forEachCut([&](uint32_t piece, const PointD&) { ++begin[piece + 1]; });
     std::partial_sum(begin.begin(), begin.end(), begin.begin());
-    std::vector<PointD> places(cuts.size());
+    places.resize(begin.back());
     std::vector<uint32_t> next(begin.begin(), begin.end() - 1);
-    for (const Cut& c : cuts)
-        places[next[c.piece]++] = c.place;
+    forEachCut([&](uint32_t piece, const PointD& place) { places[next[piece]++] = place; });
 
-    std::vector<Piece> still, moving;
-    still.reserve(pieces.size() + cuts.size());
     for (size_t i = 0; i < pieces.size(); ++i) {
-        Piece piece = pieces[i];
-        std::vector<Piece>& target = bent[i] ? moving : still;
-        const std::span<PointD> along(places.data() + begin[i], places.data() + begin[i + 1]);
+        if (begin[i] == begin[i + 1])
+            continue;
         // By the longer direction, in which rounding does not change the order.
-        const double dx = piece.b.x - piece.a.x, dy = piece.b.y - piece.a.y;
-        std::sort(along.begin(), along.end(), [&](const PointD& p, const PointD& q) {
-            const bool farther = dy < 0 ? p.y > q.y : p.y < q.y;
-            return dx >= std::abs(dy) ? p.x < q.x || (p.x == q.x && farther)
-                                      : farther || (p.y == q.y && p.x < q.x);
-        });
-        PointD from = piece.a;
-        const auto add = [&](const PointD& to) {
-            if (from == to)
-                return;
-            Piece& part = target.emplace_back(from, to, piece.source, piece.margin);
-            part.forward = part.forward == piece.forward;
-            from = to;
-        };
-        std::for_each(along.begin(), along.end(), add);
-        add(piece.b);
+        const double dx = pieces[i].b.x - pieces[i].a.x, dy = pieces[i].b.y - pieces[i].a.y;
+        std::sort(places.begin() + begin[i], places.begin() + begin[i + 1],
+                  [&](const PointD& p, const PointD& q) {
+                      const bool isFarther = dy < 0 ? p.y > q.y : p.y < q.y;
+                      return dx >= std::abs(dy) ? p.x < q.x || (p.x == q.x && isFarther)
+                                                : isFarther || (p.y == q.y && p.x < q.x);
+                  });
+        const double closest2 = double(entangled[i]) * entangled[i];
+        forEachPart(i,
+                    [&](const PointD& from, const PointD& to) { open[i] |= from.Distance2(to) <= closest2; });
+    }
+}
+
+void Noder::cut()
+{
+    std::vector<Piece> parts, openParts;
+    for (size_t i = 0; i < pieces.size(); ++i) {
+        const Piece& piece = pieces[i];
+        std::vector<Piece>& target = open[i] ? openParts : parts;
         if (piece.a == piece.b)
             target.push_back(piece);
+        forEachPart(i, [&](const PointD& from, const PointD& to) {
+            Piece& part = target.emplace_back(from, to, piece.owner, piece.margin);
+            part.forward = part.forward == piece.forward;
+        });
     }
-    settled = still.size();
-    still.insert(still.end(), moving.begin(), moving.end());
-    pieces = std::move(still);
+    settled = parts.size();
+    parts.insert(parts.end(), openParts.begin(), openParts.end());
+    pieces = std::move(parts);
+}
+
+Strands Noder::strands() const
+{
+    Strands strands(pieces.size() + places.size());
+    for (size_t i = 0; i < pieces.size(); ++i) {
+        const Piece& piece = pieces[i];
+        if (piece.a == piece.b)
+            strands.add(piece.a, piece.b, piece.owner);
+        forEachPart(i, [&](const PointD& from, const PointD& to) {
+            piece.forward ? strands.add(from, to, piece.owner) : strands.add(to, from, piece.owner);
+        });
+    }
+    return strands;
 }
 } // namespace
 
-bool nodePieces(std::vector<Piece>& pieces, double grid)
+std::optional<Strands> nodePieces(std::vector<Piece> pieces, double grid)
 {
-    return Noder(pieces, grid).run();
+    return Noder(std::move(pieces), grid).run();
 }

@@ -2,29 +2,41 @@
 
 #include "platform/topology/geometry_graph.h"
 
-class ShapeIndex;
-
-/// What a shape consists of.
-struct CGeometryGraph::Parts
+/// What a shape consists of, and what an operation leaves of shapes.
+struct Parts
 {
     struct Polygon
     {
         CCoordSequence exterior;
-        std::vector<CCoordSequence> holes;
+        std::vector<CCoordSequence> holes = {};
     };
 
-    std::vector<PointD> points;
-    std::vector<CCoordSequence> lines;
-    std::vector<Polygon> polygons;
-    bool isFinite = true;     ///< false when a coordinate is no number, or too large to reckon with
-    bool hasExterior = false; ///< the last exterior ring was taken, so that holes have a polygon to go to
+    std::vector<PointD> points = {};
+    std::vector<CCoordSequence> lines = {};
+    std::vector<Polygon> polygons = {};
 
     bool isEmpty() const { return points.empty() && lines.empty() && polygons.empty(); }
-    /// Made at the first question.
+};
+
+class ShapeIndex;
+
+/// A shape and what speeds up the questions about it.
+class CGeometryGraph::Content
+{
+public:
+    /// Throws when a coordinate is no number, or too large to reckon with.
+    const Parts& getParts() const;
+    const Parts& getUncheckedParts() const { return parts; }
     const ShapeIndex& getIndex() const;
-    /// After every addition.
-    void added(bool isReckonable);
 
 private:
+    friend class CGeometryGraph;
+
+    Parts parts;
+    bool isFinite = true;
+    bool hasExterior = false; ///< the last exterior ring was taken, so that holes have a polygon to go to
     mutable std::unique_ptr<ShapeIndex> index;
+
+    /// Notes an addition.
+    void check(const PointD* points, int count);
 };

@@ -15,16 +15,12 @@ double dot(const PointD& a, const PointD& b)
     return a.x * b.x + a.y * b.y;
 }
 
-/// Whether an end (on that side of the piece) lies on the piece, or as good as on it and not as good as at
-/// one of the piece's own ends.
+/// Whether an end (on that side of the piece) lies on the piece, between its own ends.
 bool liesOn(const Piece& piece, const PointD& end, double side)
 {
-    const double reach = double(piece.margin) * piece.length;
-    if (std::abs(side) > reach)
-        return false;
     const PointD way = piece.b - piece.a;
-    const double nearest = side == 0 ? 0 : reach;
-    return dot(end - piece.a, way) > nearest && dot(piece.b - end, way) > nearest;
+    return std::abs(side) <= double(piece.margin) * piece.length && dot(end - piece.a, way) > 0 &&
+           dot(piece.b - end, way) > 0;
 }
 
 /// Where a piece crosses another that has its ends on these sides.
@@ -40,8 +36,8 @@ PointD crossing(const Piece& piece, double sideA, double sideB, const Piece& oth
 }
 } // namespace
 
-Piece::Piece(const PointD& from, const PointD& to, uint32_t source, double margin)
-    : a(from), b(to), source(source), forward(from.compareTo(to) <= 0)
+Piece::Piece(const PointD& from, const PointD& to, uint32_t owner, double margin)
+    : a(from), b(to), owner(owner), forward(from.compareTo(to) <= 0)
 {
     if (!forward)
         std::swap(a, b);
@@ -58,8 +54,15 @@ Box Piece::box() const
 Box Piece::reach() const
 {
     Box reach(a, b);
-    reach.widen(margin);
+    reach.widen(2 * double(margin));
     return reach;
+}
+
+bool Contact::isSame(const PointD& a, const PointD& b, double margin)
+{
+    // So much farther than the margin that of two places apart each cannot seem to lie before the other on a
+    // piece.
+    return a != b && a.Distance2(b) <= 2.25 * margin * margin;
 }
 
 Contact Contact::of(const Piece& first, const Piece& second)
@@ -68,7 +71,7 @@ Contact Contact::of(const Piece& first, const Piece& second)
     if (first.a == second.a && first.b == second.b)
         return contact;
     const auto isBeside = [](double sideA, double sideB, const Piece& piece) {
-        const double reach = double(piece.margin) * piece.length;
+        const double reach = 3 * double(piece.margin) * piece.length;
         return (sideA > reach && sideB > reach) || (sideA < -reach && sideB < -reach);
     };
     const double secondA = orientation(first.a, first.b, second.a),
@@ -80,6 +83,14 @@ Contact Contact::of(const Piece& first, const Piece& second)
     if (isBeside(firstA, firstB, second))
         return contact;
 
+    // Ends come first: the same place must not be an end here and a cut there.
+    const double margin = std::max(first.margin, second.margin);
+    for (const PointD* end : {&first.a, &first.b}) {
+        if (isSame(*end, second.a, margin) || isSame(*end, second.b, margin))
+            contact.kinds = Ends;
+    }
+    if (contact.kinds == Ends)
+        return contact;
     contact.kinds = uint8_t((liesOn(first, second.a, secondA) ? FirstAtA : 0) |
                             (liesOn(first, second.b, secondB) ? FirstAtB : 0) |
                             (liesOn(second, first.a, firstA) ? SecondAtA : 0) |
@@ -95,5 +106,17 @@ Contact Contact::of(const Piece& first, const Piece& second)
         contact.place =
             alongFirst ? crossing(first, firstA, firstB, second) : crossing(second, secondA, secondB, first);
     }
+
+    // Two strips as wide as the margins overlap as far as their angle is sharp.
+    const bool endToEnd = first.a == second.b || first.b == second.a,
+               atSameEnd = first.a == second.a || first.b == second.b;
+    const double along = dot(first.b - first.a, second.b - second.a);
+    const double width = 8 * margin;
+    if (contact.kinds == 0 && ((endToEnd && along >= 0) || (atSameEnd && along <= 0)))
+        contact.entangled = float(width);
+    else if (contact.kinds != 0 || endToEnd || atSameEnd)
+        contact.entangled = float(width * first.length * second.length / std::abs(secondA - secondB));
+    else
+        contact.entangled = std::numeric_limits<float>::infinity();
     return contact;
 }

@@ -5,16 +5,7 @@
 #include "support/geometry/geo_algorithm.h"
 
 namespace {
-std::vector<Box> boxesOf(const std::vector<Piece>& pieces)
-{
-    std::vector<Box> boxes;
-    boxes.reserve(pieces.size());
-    for (const Piece& piece : pieces)
-        boxes.push_back(piece.reach());
-    return boxes;
-}
-
-Drawing drawn(const CGeometryGraph::Parts& shape)
+Drawing drawn(const Parts& shape)
 {
     Drawing drawing;
     drawing.add(shape, 0);
@@ -27,8 +18,11 @@ bool doTouch(const Piece& s, const Piece& t)
 }
 } // namespace
 
-ShapeIndex::ShapeIndex(const CGeometryGraph::Parts& shape)
-    : drawing(drawn(shape)), pieces(drawing.uncutPieces()), tree(boxesOf(pieces))
+ShapeIndex::ShapeIndex(const Parts& shape)
+    : drawing(drawn(shape)),
+      bundles(drawing.strands()),
+      pieces(bundles.pieces()),
+      tree(pieces.size(), [&](size_t i) { return pieces[i].reach(); })
 {
 }
 
@@ -46,20 +40,17 @@ ShapeIndex::Share ShapeIndex::insidePolygons(const ShapeIndex& other) const
     Coverage coverage(drawing);
     std::vector<uint32_t> above;
     bool some = false, all = true;
-    uint32_t last = ~0u;
-    for (const Piece& piece : other.pieces) {
-        // A line or ring that touches nothing lies where it begins.
-        if (piece.source == last && other.drawing.source(last).kind != Source::Points)
-            continue;
-        last = piece.source;
-        const PointD& point = piece.a;
+    // A line or ring that touches nothing lies where it begins.
+    for (const PointD& start : other.drawing.starts()) {
         above.clear();
         tree.search(
-            [&](const Box& box) { return box.minX <= point.x && point.x <= box.maxX && box.maxY >= point.y; },
+            [&](const Box& box) { return box.minX <= start.x && start.x <= box.maxX && box.maxY >= start.y; },
             [&](uint32_t index) {
                 const Piece& edge = pieces[index];
-                if (edge.a.x <= point.x && point.x < edge.b.x && orientation(edge.a, edge.b, point) < 0)
-                    above.push_back(edge.source);
+                if (edge.a.x <= start.x && start.x < edge.b.x && orientation(edge.a, edge.b, start) < 0) {
+                    for (const Use& use : bundles.uses(index))
+                        above.push_back(use.source);
+                }
             });
         for (const uint32_t source : above)
             coverage.step(source, true);

@@ -9,7 +9,7 @@ class ShapeIndex
 {
 public:
     /// The shape must outlive the index.
-    explicit ShapeIndex(const CGeometryGraph::Parts& shape);
+    explicit ShapeIndex(const Parts& shape);
 
     /// How two shapes lie to each other as far as that shows without dividing the plane.
     enum Position
@@ -27,8 +27,9 @@ public:
 
 private:
     Drawing drawing;
-    std::vector<Piece> pieces;
-    BoxTree tree; ///< of the pieces
+    Bundles bundles;
+    std::vector<Piece> pieces; ///< one for each bundle
+    BoxTree tree;              ///< of the pieces
 
     enum Share
     {

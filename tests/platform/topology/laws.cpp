@@ -8,10 +8,11 @@
 #include "platform/topology/relate_op.h"
 
 namespace {
-bool relates(const Shape& first, const Shape& second, CRelateOp::Relation relation)
+/// Whether the second lies within the first.
+bool contains(const Shape& first, const Shape& second)
 {
     const CGeometryGraph a = first.graph(), b = second.graph();
-    return CRelateOp(a, b).getResult(relation).value();
+    return CRelateOp(a, b).getResult(CRelateOp::Within).value();
 }
 
 /// The shape as one geometry: overlapping parts grown together.
@@ -106,48 +107,64 @@ std::string fault(const Shape& result)
     return "";
 }
 
-std::string brokenLaw(const Shape& a, const Shape& b, const Shape& rearrangedA, const Shape& rearrangedB)
+std::string brokenLaw(const Shape& a, const Shape& b, const std::vector<PointD>& places)
 {
-    const Shape both = combined(a, b, COverlayOp::Intersection), either = combined(a, b, COverlayOp::Union),
+    const Shape both = dissolved(combined(a, b, COverlayOp::Intersection)),
+                either = dissolved(combined(a, b, COverlayOp::Union)),
                 onlyA = combined(a, b, COverlayOp::Difference),
                 onlyB = combined(b, a, COverlayOp::Difference),
                 oneOf = combined(a, b, COverlayOp::SymmetricDifference);
-    for (const Shape& result : {dissolved(both), dissolved(either), onlyA, onlyB, oneOf}) {
-        if (const std::string text = fault(result); !text.empty())
+    for (const Shape* result : {&both, &either, &onlyA, &onlyB, &oneOf}) {
+        if (const std::string text = fault(*result); !text.empty())
             return text;
+    }
+    for (const PointD& place : places) {
+        const bool inA = a.covers(place), inB = b.covers(place);
+        if (both.covers(place) != (inA && inB) || either.covers(place) != (inA || inB) ||
+            onlyA.covers(place) != (inA && !inB) || onlyB.covers(place) != (inB && !inA) ||
+            oneOf.covers(place) != (inA != inB))
+            return "a place belongs to the result as it belongs to the shapes";
     }
 
     const double margin = tolerance(a, b);
     const auto differ = [&](double x, double y) { return std::abs(x - y) > margin; };
-    const double areaA = dissolved(a).area(), areaB = dissolved(b).area(), areaBoth = dissolved(both).area(),
-                 areaEither = dissolved(either).area();
-    if (differ(areaBoth + areaEither, areaA + areaB))
+    const Shape wholeA = dissolved(a);
+    if (differ(both.area() + either.area(), wholeA.area() + dissolved(b).area()))
         return "area(A and B) + area(A or B) = area(A) + area(B)";
-    if (differ(oneOf.area(), areaEither - areaBoth))
+    if (differ(oneOf.area(), either.area() - both.area()))
         return "symmetric difference = union minus intersection";
-    const Shape whole = combined(onlyA, both, COverlayOp::Union);
-    if (differ(dissolved(whole).area(), areaA) ||
-        combined(whole, a, COverlayOp::SymmetricDifference).area() > margin)
+    if (combined(combined(onlyA, both, COverlayOp::Union), wholeA, COverlayOp::SymmetricDifference).area() >
+        margin)
         return "(A minus B) or (A and B) = A";
 
-    const bool meet = relates(a, b, CRelateOp::Intersects), touch = relates(a, b, CRelateOp::Touches);
-    if (meet != !both.text().empty() || relates(a, b, CRelateOp::Disjoint) == meet)
+    const CGeometryGraph graphA = a.graph(), graphB = b.graph();
+    const auto relates = [](const CGeometryGraph& first, const CGeometryGraph& second,
+                            CRelateOp::Relation relation) {
+        return CRelateOp(first, second).getResult(relation).value();
+    };
+    const bool meet = relates(graphA, graphB, CRelateOp::Intersects),
+               touch = relates(graphA, graphB, CRelateOp::Touches);
+    if (meet != !both.isEmpty() || relates(graphA, graphB, CRelateOp::Disjoint) == meet)
         return "they intersect when the intersection is not empty";
-    if (relates(a, b, CRelateOp::Contains) != onlyA.text().empty())
+    if (relates(graphA, graphB, CRelateOp::Contains) != onlyA.isEmpty())
         return "the second contains the first when first minus second is empty";
-    if (relates(a, b, CRelateOp::Within) != onlyB.text().empty())
+    if (relates(graphA, graphB, CRelateOp::Within) != onlyB.isEmpty())
         return "the second lies within the first when second minus first is empty";
-    if (touch && (!meet || areaBoth > margin))
+    if (touch && (!meet || both.area() > margin))
         return "what touches meets, but not inside";
-    if (touch != relates(b, a, CRelateOp::Touches) || meet != relates(b, a, CRelateOp::Intersects))
+    if (touch != relates(graphB, graphA, CRelateOp::Touches) ||
+        meet != relates(graphB, graphA, CRelateOp::Intersects))
         return "relations hold both ways";
-
-    for (const auto op : {COverlayOp::Intersection, COverlayOp::Union, COverlayOp::SymmetricDifference}) {
-        if (comparable(dissolved(combined(a, b, op))) !=
-            comparable(dissolved(combined(rearrangedB, rearrangedA, op))))
-            return "results do not depend on order and direction";
-    }
     return "";
+}
+
+bool areSameOverlays(const Shape& a, const Shape& b, const Shape& otherA, const Shape& otherB)
+{
+    for (const auto op : {COverlayOp::Intersection, COverlayOp::Union, COverlayOp::SymmetricDifference}) {
+        if (comparable(dissolved(combined(a, b, op))) != comparable(dissolved(combined(otherB, otherA, op))))
+            return false;
+    }
+    return true;
 }
 
 std::string brokenBufferLaw(const Shape& shape, double distance, const std::vector<PointD>& places)
@@ -161,9 +178,9 @@ std::string brokenBufferLaw(const Shape& shape, double distance, const std::vect
     const Shape buffer = buffered(BufferParam::Both, BufferParam::Round);
     if (const std::string text = fault(buffer); !text.empty())
         return text;
-    if (distance > 0 && !relates(buffer, shape, CRelateOp::Within))
+    if (distance > 0 && !contains(buffer, shape))
         return "a buffer contains its shape";
-    if (distance < 0 && !relates(dissolved(shape), buffer, CRelateOp::Within))
+    if (distance < 0 && !contains(dissolved(shape), buffer))
         return "a shape contains its shrunk buffer";
 
     // Shrinking is measured from the edge of the polygons.

@@ -2,10 +2,10 @@
 
 #include "tests/platform/topology/shapes.h"
 
-/// Checks what holds for any two shapes. Returns the law that they break, empty when there is none.
-std::string brokenLaw(const Shape& a, const Shape& b, const Shape& rearrangedA, const Shape& rearrangedB);
-/// The same for a single result: rings that cross or touch themselves, holes outside, polygons that overlap.
-std::string fault(const Shape& result);
-
-/// Tries places around the shape: those within the distance, and no others, belong to its buffer.
+/// Checks what holds for the overlays and relations of any two shapes, and for single places. Returns the law
+/// that they break, empty when there is none.
+std::string brokenLaw(const Shape& a, const Shape& b, const std::vector<PointD>& places);
+/// Whether two pairs of shapes, the second in the other order, have the same overlays to the last bit.
+bool areSameOverlays(const Shape& a, const Shape& b, const Shape& otherA, const Shape& otherB);
+/// The same for the buffer of a shape: it has the places within its distance, and no others.
 std::string brokenBufferLaw(const Shape& shape, double distance, const std::vector<PointD>& places);

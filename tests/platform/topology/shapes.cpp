@@ -1,8 +1,10 @@
 #include "tests/platform/topology/shapes.h"
 
+#include <algorithm>
 #include <sstream>
 #include <stdexcept>
 
+#include "platform/topology/topo_algorithms.h"
 #include "support/geometry/geo_algorithm.h"
 
 namespace {
@@ -72,6 +74,17 @@ Shape::Shape(const CTopoGeometry* geometry)
         for (const auto& member : static_cast<const CTopoCollection*>(geometry)->members)
             append(Shape(member.get()));
     }
+}
+
+bool Shape::covers(const PointD& place) const
+{
+    const auto isInside = [&](const CCoordSequence& ring) {
+        return CTopoAlgorithms::pointLocInRing(place, ring) == CTopoAlgorithms::Interior;
+    };
+    return std::any_of(polygons.begin(), polygons.end(), [&](const Polygon& polygon) {
+        return isInside(polygon.exterior) &&
+               std::none_of(polygon.holes.begin(), polygon.holes.end(), isInside);
+    });
 }
 
 std::string Shape::text() const

@@ -23,6 +23,9 @@ struct Shape
     explicit Shape(const std::string& text);
     explicit Shape(const CTopoGeometry* geometry);
 
+    bool isEmpty() const { return polygons.empty() && lines.empty() && points.empty(); }
+    /// Whether the place lies in one of the polygons.
+    bool covers(const PointD& place) const;
     std::string text() const;
     CGeometryGraph graph() const;
     /// Of all polygons, which do not overlap.

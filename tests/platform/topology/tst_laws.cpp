@@ -26,9 +26,13 @@ void LawsTest::initTestCase()
 void LawsTest::overlaysAndRelationsAgree()
 {
     RandomShapes random(seed);
-    for (int i = 0; i < 300; ++i) {
+    for (int i = 0; i < 1000; ++i) {
         const auto [a, b] = random.pair();
-        const std::string law = brokenLaw(a, b, random.rearranged(a), random.rearranged(b));
+        Shape both = a;
+        both.append(b);
+        std::string law = brokenLaw(a, b, random.placesAround(both, 10));
+        if (law.empty() && i % 4 == 0 && !areSameOverlays(a, b, random.rearranged(a), random.rearranged(b)))
+            law = "results do not depend on order and direction";
         QVERIFY2(law.empty(), (law + "\nA: " + a.text() + "\nB: " + b.text()).c_str());
     }
 }
@@ -39,8 +43,9 @@ void LawsTest::buffersReachTheirDistance()
     for (int i = 0; i < 100; ++i) {
         const Shape shape = random.pair().first;
         const RectB box = shape.envelope();
+        const double size = std::max(box.Width(), box.Height());
         for (const double part : {-0.1, 0.02, 0.4}) {
-            const double distance = part * std::max({box.Width(), box.Height(), 1e-5});
+            const double distance = part * (size > 0 ? size : 1);
             const std::string law = brokenBufferLaw(shape, distance, random.placesAround(shape, 10));
             QVERIFY2(law.empty(),
                      (law + "\ndistance " + std::to_string(distance) + " " + shape.text()).c_str());
