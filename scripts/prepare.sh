@@ -22,15 +22,6 @@ build() {
     cmake --build --preset "$preset" ${1:+--target "$@"}
 }
 
-# own_folders FOLDER: the program keeps its settings and files there, and not among the user's own
-own_folders() {
-    local root=$PWD/$1
-    mkdir -p "$root"
-    export XDG_CONFIG_HOME=$root/config XDG_DATA_HOME=$root/data XDG_CACHE_HOME=$root/cache
-    export XDG_RUNTIME_DIR=${XDG_RUNTIME_DIR:-$root/runtime}
-    mkdir -p -m 700 "$XDG_RUNTIME_DIR"
-}
-
 # on_virtual_display COMMAND...
 on_virtual_display() {
     local scale=${QT_SCALE_FACTOR:-1}

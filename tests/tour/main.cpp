@@ -10,6 +10,7 @@
 
 #include "program/controls/desktop.h"
 #include "support/base/seam.h"
+#include "tests/program/shell/home.h"
 #include "tests/tour/tour.h"
 
 using namespace Qt::StringLiterals;
@@ -20,8 +21,9 @@ int failures = 0;
 void watchLog(QtMsgType type, const QMessageLogContext&, const QString& text)
 {
     std::fprintf(stderr, "%s\n", qPrintable(text));
-    // A virtual display says of each thing that it lacks.
-    if (type != QtDebugMsg && type != QtInfoMsg && !text.startsWith("This plugin does not support"_L1))
+    // A machine without a desktop says what it lacks.
+    if (type != QtDebugMsg && type != QtInfoMsg && !text.startsWith("This plugin does not support"_L1) &&
+        !text.startsWith("QStandardPaths: "_L1))
         ++failures;
 }
 
@@ -86,8 +88,10 @@ int main(int argc, char* argv[])
     QApplication application(argc, argv);
     const QStringList arguments = QApplication::arguments();
     const bool signsInOnly = arguments[1] == "--sign-in"_L1;
+    std::optional<Home> home;
     std::optional<DemoPlatform> platform;
     if (!signsInOnly) {
+        home.emplace();
         platform.emplace(DemoOptions{.vehicles = 60, .lively = true});
         remember(platform->port());
     }
@@ -97,15 +101,11 @@ int main(int argc, char* argv[])
     playSound.provide({}); // a machine without sound would say so in the log
     CDunmarrowApp app;
     WindowSequence windows(app);
-    QObject::connect(&windows, &WindowSequence::ended, &application, &QApplication::quit);
     Tour tour(app, arguments[signsInOnly ? 2 : 1]);
     tour.platform = platform ? &*platform : nullptr;
     QTimer::singleShot(0, &app, [&] {
         guarded([&] { signsInOnly ? takePictureOfFleet(tour) : visitEverything(tour, arguments.sliced(2)); });
-        // The way out is an operator's too.
-        showMessage.provide([](const QString&, const QString&, MessageKind) { return true; });
-        for (QWidget* window : QApplication::topLevelWidgets())
-            window->close();
+        QApplication::quit();
     });
     QApplication::exec();
     return failures ? 1 : 0;
