@@ -20,7 +20,7 @@ int main(int argc, char* argv[])
     VxPlayInitPlayLib();
     CDunmarrowApp app;
     WindowSequence windows(app);
-    QObject::connect(&windows, &WindowSequence::ended, &application, &QApplication::quit);
+    QObject::connect(&windows, &WindowSequence::ended, &application, [] { QApplication::exit(); });
     QObject::connect(&instance, &SingleInstance::startedAgain, &windows, &WindowSequence::raise);
     return QApplication::exec();
 }

@@ -105,7 +105,7 @@ int main(int argc, char* argv[])
     tour.platform = platform ? &*platform : nullptr;
     QTimer::singleShot(0, &app, [&] {
         guarded([&] { signsInOnly ? takePictureOfFleet(tour) : visitEverything(tour, arguments.sliced(2)); });
-        QApplication::quit();
+        QApplication::exit();
     });
     QApplication::exec();
     return failures ? 1 : 0;
