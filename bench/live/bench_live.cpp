@@ -1,0 +1,242 @@
+// 25 live windows of 720p at 25 pictures a second, from the demo platform in a process of its own. Says how
+// many pictures were painted late, and compares the processor time with that of FFmpeg alone decoding and
+// scaling the same streams. On a virtual display:
+//
+//   xvfb-run -a -s "-screen 0 1920x1080x24" build/release/bin/bench_live [SECONDS]
+//
+// With more than two minutes it also says how the memory grows.
+
+#include <cstdio>
+#include <ctime>
+
+#include <QApplication>
+#include <QElapsedTimer>
+#include <QProcess>
+#include <QTemporaryDir>
+#include <QTest>
+
+#include "netclient/session/session.h"
+#include "program/live/live_grid.h"
+#include "support/base/time.h"
+#include "support/player/cushion.h"
+#include "support/records/media_frame.h"
+
+extern "C" {
+#include <libavcodec/avcodec.h>
+#include <libswscale/swscale.h>
+}
+
+using namespace std::chrono;
+using namespace Qt::StringLiterals;
+
+namespace {
+constexpr int windows = CMngPreview::Windows;
+constexpr int rate = 25;
+constexpr milliseconds usualCushion(500);
+
+double processorTime()
+{
+    return double(std::clock()) / CLOCKS_PER_SEC;
+}
+
+/// Resident memory in MB.
+double memory()
+{
+    const QList<QByteArray> pages = readFile(u"/proc/self/statm"_s).value_or(QByteArray()).split(' ');
+    return pages.size() > 1 ? pages[1].toDouble() * 4096 / 1e6 : 0;
+}
+
+/// Follows a stream beside its window: notes when each picture is due, and whether it is painted then.
+class Witness : public QObject
+{
+public:
+    Witness(CVideoManage& streams, CDlgPreview* window)
+        : stream(streams.GetVideoInstance(window->GetVideoRequest())), window(window)
+    {
+        cushion.setLength(usualCushion);
+        stream->Start(this, {[this](const QByteArray& frame) { take(frame); }, [] {}});
+        window->findChild<VideoView*>()->installEventFilter(this);
+    }
+    ~Witness() override { stream->Stop(this); }
+
+    void start()
+    {
+        std::lock_guard lock(mutex);
+        due.clear();
+        frames.clear();
+        counts = true;
+    }
+    void stop()
+    {
+        std::lock_guard lock(mutex);
+        counts = false;
+        // What is not due yet cannot have been painted.
+        const milliseconds now = Clock::steady();
+        missed = int(
+            std::ranges::count_if(due, [now](const auto& picture) { return picture.second + 40ms < now; }));
+    }
+
+    int painted = 0;
+    int late = 0;
+    int missed = 0;
+    std::vector<QByteArray> frames; ///< ten seconds of pictures
+
+protected:
+    bool eventFilter(QObject*, QEvent* event) override
+    {
+        if (event->type() != QEvent::Paint || !window->video())
+            return false;
+        const qint64 time = VxPlayGetCurPlayedTime(window->video()->player());
+        std::lock_guard lock(mutex);
+        if (const auto picture = due.find(time); counts && picture != due.end()) {
+            ++painted;
+            late += Clock::steady() - picture->second > 40ms;
+            due.erase(picture);
+        }
+        return false;
+    }
+
+private:
+    void take(const QByteArray& frame)
+    {
+        const auto header = VxFrameHeader::read(frame);
+        std::lock_guard lock(mutex);
+        const milliseconds when = cushion.due(header->time, Clock::steady());
+        if (!counts || header->type == VxFrameType::Audio)
+            return;
+        due[header->time] = when;
+        if (frames.size() < 10 * rate && (!frames.empty() || header->type == VxFrameType::KeyPicture))
+            frames.push_back(frame);
+    }
+
+    const std::shared_ptr<CVideoInstance> stream;
+    CDlgPreview* const window;
+    std::mutex mutex; ///< guards all below, and frames
+    Cushion cushion;
+    bool counts = false;
+    std::map<qint64, milliseconds> due; ///< and not painted yet
+};
+
+/// Processors that FFmpeg alone needs for one stream in real time.
+double plainFfmpeg(const std::vector<QByteArray>& frames, QSize size)
+{
+    AVCodecContext* decoder = avcodec_alloc_context3(avcodec_find_decoder(AV_CODEC_ID_H264));
+    decoder->thread_count = 1;
+    avcodec_open2(decoder, nullptr, nullptr);
+    SwsContext* scaler = nullptr;
+    AVFrame* picture = av_frame_alloc();
+    AVPacket* packet = av_packet_alloc();
+    QImage image(size, QImage::Format_RGB32);
+    uint8_t* const pixels = image.bits();
+    const int lineSize = int(image.bytesPerLine());
+
+    const double before = processorTime();
+    for (const QByteArray& frame : frames) {
+        av_new_packet(packet, int(frame.size() - VxFrameHeader::Size));
+        std::memcpy(packet->data, frame.data() + VxFrameHeader::Size, size_t(packet->size));
+        avcodec_send_packet(decoder, packet);
+        av_packet_unref(packet);
+        if (avcodec_receive_frame(decoder, picture) != 0)
+            continue;
+        scaler = sws_getCachedContext(scaler, picture->width, picture->height, AVPixelFormat(picture->format),
+                                      size.width(), size.height(), AV_PIX_FMT_BGRA, SWS_BILINEAR, nullptr,
+                                      nullptr, nullptr);
+        sws_scale(scaler, picture->data, picture->linesize, 0, picture->height, &pixels, &lineSize);
+    }
+    const double used = processorTime() - before;
+    av_packet_free(&packet);
+    av_frame_free(&picture);
+    sws_freeContext(scaler);
+    avcodec_free_context(&decoder);
+    return used * rate / double(frames.size());
+}
+
+void measure(CDunmarrowApp& app, int seconds)
+{
+    std::vector<VideoRequest> cameras;
+    for (const DeviceTree::Node& place : app.deviceTree.nodes()) {
+        const VideoRequest device = app.devices.GetNodeAt(place.position)->device;
+        if (device.GUType == ChannelType::Video && device.State)
+            cameras.push_back(device);
+    }
+    app.settings.AutoCloseTime = 0;
+    CMngPreview grid(app);
+    grid.resize(1702, 850); // what the live page has for it on a screen of 1920 x 1080
+    grid.SetSplit(windows, 0);
+    grid.show();
+    grid.OpenChannels(cameras);
+    const auto isPlaying = [&grid](int index) {
+        const LiveVideo* video = grid.GetGridWindow(index)->video();
+        return video && VxPlayGetCurPlayedTime(video->player()) != 0;
+    };
+    for (int i = 0; i < windows; ++i) {
+        if (!QTest::qWaitFor([&] { return isPlaying(i); }, 60'000))
+            return void(std::printf("window %d does not play\n", i));
+    }
+
+    std::vector<std::unique_ptr<Witness>> witnesses;
+    for (int i = 0; i < windows; ++i)
+        witnesses.push_back(std::make_unique<Witness>(app.videos, grid.GetGridWindow(i)));
+    QTest::qWait(5000);
+    for (const auto& witness : witnesses)
+        witness->start();
+    const double before = processorTime();
+    QElapsedTimer timer;
+    timer.start();
+    double memoryAtTwo = 0;
+    while (timer.elapsed() < seconds * 1000) {
+        QTest::qWait(1000);
+        if (memoryAtTwo == 0 && timer.elapsed() > 120'000)
+            memoryAtTwo = memory();
+    }
+    const double used = (processorTime() - before) * 1000 / double(timer.elapsed());
+    int painted = 0, late = 0, missed = 0;
+    for (const auto& witness : witnesses) {
+        witness->stop();
+        painted += witness->painted;
+        late += witness->late;
+        missed += witness->missed;
+    }
+    std::printf("%d pictures painted, %d of them over 40 ms late; %d not painted: %.2f %%\n", painted, late,
+                missed, 100.0 * (late + missed) / (painted + missed));
+    if (memoryAtTwo != 0)
+        std::printf("memory after two minutes %.0f MB, at the end %.0f MB\n", memoryAtTwo, memory());
+
+    const QSize size = grid.GetGridWindow(0)->findChild<VideoView*>()->size().boundedTo({4096, 4096});
+    grid.StopAllVideo();
+    double plain = 0;
+    for (const auto& witness : witnesses)
+        plain += plainFfmpeg(witness->frames, QSize(16, 9).scaled(size, Qt::KeepAspectRatio));
+    std::printf("processors used: windows %.2f, FFmpeg alone %.2f: %.2f times as much\n", used, plain,
+                used / plain);
+}
+} // namespace
+
+int main(int argc, char** argv)
+{
+    const QTemporaryDir home;
+    qputenv("XDG_CONFIG_HOME", home.path().toUtf8());
+    qputenv("XDG_DATA_HOME", home.path().toUtf8());
+    QApplication application(argc, argv);
+    QProcess platform;
+    platform.setProcessChannelMode(QProcess::ForwardedErrorChannel);
+    platform.start(QApplication::applicationDirPath() + "/demo-platform"_L1,
+                   {u"--port"_s, u"0"_s, u"--vehicles"_s, u"12"_s, u"--height"_s, u"720"_s});
+    platform.waitForReadyRead();
+    const int port = platform.readLine().split(',').first().split(' ').last().toInt();
+
+    Theme::apply();
+    {
+        CDunmarrowApp app;
+        if (!RequestLogin(app.library, u"127.0.0.1"_s, quint16(port), u"operator"_s, u"demo"_s).signedIn) {
+            std::printf("no platform\n");
+            return 1;
+        }
+        app.deviceTree.load();
+        if (QTest::qWaitFor([&app] { return !app.deviceTree.nodes().empty(); }, 30'000))
+            measure(app, argc > 1 ? QByteArray(argv[1]).toInt() : 20);
+    }
+    platform.kill();
+    platform.waitForFinished();
+    return 0;
+}
