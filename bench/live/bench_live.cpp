@@ -46,6 +46,14 @@ double memory()
     return pages.size() > 1 ? pages[1].toDouble() * 4096 / 1e6 : 0;
 }
 
+/// Lets the program run as it does for an operator.
+void run(milliseconds time)
+{
+    QEventLoop loop;
+    QTimer::singleShot(time, &loop, &QEventLoop::quit);
+    loop.exec();
+}
+
 /// Follows a stream beside its window: notes when each picture is due, and whether it is painted then.
 class Witness : public QObject
 {
@@ -117,12 +125,17 @@ private:
     std::map<qint64, milliseconds> due; ///< and not painted yet
 };
 
-/// Processors that FFmpeg alone needs for one stream in real time.
-double plainFfmpeg(const std::vector<QByteArray>& frames, QSize size)
+/// Processors that FFmpeg alone needs for all streams in real time.
+double plainFfmpeg(const std::vector<std::unique_ptr<Witness>>& streams, QSize size)
 {
-    AVCodecContext* decoder = avcodec_alloc_context3(avcodec_find_decoder(AV_CODEC_ID_H264));
-    decoder->thread_count = 1;
-    avcodec_open2(decoder, nullptr, nullptr);
+    std::vector<AVCodecContext*> decoders;
+    size_t pictures = INT_MAX;
+    for (const auto& stream : streams) {
+        decoders.push_back(avcodec_alloc_context3(avcodec_find_decoder(AV_CODEC_ID_H264)));
+        decoders.back()->thread_count = 1;
+        avcodec_open2(decoders.back(), nullptr, nullptr);
+        pictures = std::min(pictures, stream->frames.size());
+    }
     SwsContext* scaler = nullptr;
     AVFrame* picture = av_frame_alloc();
     AVPacket* packet = av_packet_alloc();
@@ -131,24 +144,28 @@ double plainFfmpeg(const std::vector<QByteArray>& frames, QSize size)
     const int lineSize = int(image.bytesPerLine());
 
     const double before = processorTime();
-    for (const QByteArray& frame : frames) {
-        av_new_packet(packet, int(frame.size() - VxFrameHeader::Size));
-        std::memcpy(packet->data, frame.data() + VxFrameHeader::Size, size_t(packet->size));
-        avcodec_send_packet(decoder, packet);
-        av_packet_unref(packet);
-        if (avcodec_receive_frame(decoder, picture) != 0)
-            continue;
-        scaler = sws_getCachedContext(scaler, picture->width, picture->height, AVPixelFormat(picture->format),
-                                      size.width(), size.height(), AV_PIX_FMT_BGRA, SWS_BILINEAR, nullptr,
-                                      nullptr, nullptr);
-        sws_scale(scaler, picture->data, picture->linesize, 0, picture->height, &pixels, &lineSize);
+    for (size_t number = 0; number < pictures; ++number) {
+        for (size_t stream = 0; stream < streams.size(); ++stream) {
+            const QByteArray& frame = streams[stream]->frames[number];
+            av_new_packet(packet, int(frame.size() - VxFrameHeader::Size));
+            std::memcpy(packet->data, frame.data() + VxFrameHeader::Size, size_t(packet->size));
+            avcodec_send_packet(decoders[stream], packet);
+            av_packet_unref(packet);
+            if (avcodec_receive_frame(decoders[stream], picture) != 0)
+                continue;
+            scaler = sws_getCachedContext(scaler, picture->width, picture->height,
+                                          AVPixelFormat(picture->format), size.width(), size.height(),
+                                          AV_PIX_FMT_BGRA, SWS_BILINEAR, nullptr, nullptr, nullptr);
+            sws_scale(scaler, picture->data, picture->linesize, 0, picture->height, &pixels, &lineSize);
+        }
     }
     const double used = processorTime() - before;
     av_packet_free(&packet);
     av_frame_free(&picture);
     sws_freeContext(scaler);
-    avcodec_free_context(&decoder);
-    return used * rate / double(frames.size());
+    for (AVCodecContext* decoder : decoders)
+        avcodec_free_context(&decoder);
+    return used * rate / double(pictures);
 }
 
 void measure(CDunmarrowApp& app, int seconds)
@@ -177,7 +194,7 @@ void measure(CDunmarrowApp& app, int seconds)
     std::vector<std::unique_ptr<Witness>> witnesses;
     for (int i = 0; i < windows; ++i)
         witnesses.push_back(std::make_unique<Witness>(app.videos, grid.GetGridWindow(i)));
-    QTest::qWait(5000);
+    run(5s);
     for (const auto& witness : witnesses)
         witness->start();
     const double before = processorTime();
@@ -185,7 +202,7 @@ void measure(CDunmarrowApp& app, int seconds)
     timer.start();
     double memoryAtTwo = 0;
     while (timer.elapsed() < seconds * 1000) {
-        QTest::qWait(1000);
+        run(1s);
         if (memoryAtTwo == 0 && timer.elapsed() > 120'000)
             memoryAtTwo = memory();
     }
@@ -204,9 +221,7 @@ void measure(CDunmarrowApp& app, int seconds)
 
     const QSize size = grid.GetGridWindow(0)->findChild<VideoView*>()->size().boundedTo({4096, 4096});
     grid.StopAllVideo();
-    double plain = 0;
-    for (const auto& witness : witnesses)
-        plain += plainFfmpeg(witness->frames, QSize(16, 9).scaled(size, Qt::KeepAspectRatio));
+    const double plain = plainFfmpeg(witnesses, QSize(16, 9).scaled(size, Qt::KeepAspectRatio));
     std::printf("processors used: windows %.2f, FFmpeg alone %.2f: %.2f times as much\n", used, plain,
                 used / plain);
 }

@@ -25,7 +25,6 @@ int main(int argc, char* argv[])
     parser.addOption({u"vehicles"_s, u"Size of the fleet"_s, u"N"_s, u"60"_s});
     parser.addOption({u"seed"_s, u"The same seed makes the same fleet"_s, u"N"_s, u"1"_s});
     parser.addOption({u"height"_s, u"Height of live pictures, 360 or 720"_s, u"N"_s, u"360"_s});
-    parser.addOption({u"height"_s, u"Height of live pictures, 360 or 720"_s, u"N"_s, u"360"_s});
     parser.process(application);
 
     const DemoPlatform platform({.vehicles = parser.value(u"vehicles"_s).toInt(),

@@ -304,6 +304,8 @@ void CDlgPreview::paintEvent(QPaintEvent*)
     painter.setFont(font);
     const QFontMetrics metrics(font);
     const auto write = [&](const QString& text, const QColor& colour) {
+        if (room.width() <= 0)
+            return;
         painter.setPen(colour);
         painter.drawText(room, Qt::AlignLeft | Qt::AlignVCenter | Qt::TextSingleLine,
                          metrics.elidedText(text, Qt::ElideRight, room.width()));
@@ -312,19 +314,21 @@ void CDlgPreview::paintEvent(QPaintEvent*)
     if (!isPlaying())
         return write(LoadText(145) + QString::number(number + 1), Theme::disabled);
     write(nameOf(GetVideoRequest()), isSelected || hasAlarm ? Theme::strongText : Theme::text);
-    // Where it is narrow, only what fits whole.
-    const auto writeWhole = [&](const QString& text, const QColor& colour) {
-        if (metrics.horizontalAdvance(text) <= room.width())
-            write(text, colour);
-    };
     if (view->hasTrouble())
-        writeWhole(view->state(), Theme::warning);
-    else
-        writeWhole(video()->isRunning() && showsFigures ? mediaFigure() : view->state(), Theme::secondText);
-    if (closing.isActive()) {
-        const auto left = std::chrono::ceil<std::chrono::seconds>(closesAt - Clock::steady());
-        writeWhole(fillText(LoadText(191), {int(left.count())}), Theme::secondText);
-    }
+        return write(view->state(), Theme::warning);
+    const QString news = video()->isRunning() && showsFigures ? mediaFigure() : view->state();
+    if (!closing.isActive())
+        return write(news, Theme::secondText);
+
+    // Where it is too narrow for both, the countdown comes in its last seconds.
+    const int left = int(std::chrono::ceil<std::chrono::seconds>(closesAt - Clock::steady()).count());
+    const QString countdown = fillText(LoadText(191), {left});
+    const int widestNews = metrics.horizontalAdvance(LoadText(185) + ":99999kbps"_L1);
+    const bool hasRoom = widestNews + gap + metrics.horizontalAdvance(countdown) <= room.width();
+    if (hasRoom || left > 30)
+        write(news, Theme::secondText);
+    if (hasRoom || left <= 30)
+        write(countdown, Theme::secondText);
 }
 
 // --- The mouse ---

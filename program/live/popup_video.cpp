@@ -2,6 +2,7 @@
 
 #include <QCloseEvent>
 #include <QHBoxLayout>
+#include <QHeaderView>
 #include <QTreeWidget>
 
 #include "program/controls/texts.h"
@@ -20,6 +21,9 @@ CDlgPopupVideo::CDlgPopupVideo(CDunmarrowApp& app, QWidget* parent)
     setAttribute(Qt::WA_ShowWithoutActivating);
     setMinimumSize(300, 100);
     list->setColumnCount(2);
+    list->header()->setStretchLastSection(false);
+    list->header()->setSectionResizeMode(0, QHeaderView::Stretch);
+    list->header()->setSectionResizeMode(1, QHeaderView::ResizeToContents);
     list->setRootIsDecorated(false);
     list->setFixedWidth(listWidth);
     list->setFocusPolicy(Qt::NoFocus);
@@ -103,7 +107,6 @@ void CDlgPopupVideo::exchangeSizes()
 void CDlgPopupVideo::ReloadTexts()
 {
     list->setHeaderLabels({LoadText(193), LoadText(194)});
-    list->setColumnWidth(0, 71);
     fillList();
 }
 

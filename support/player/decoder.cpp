@@ -38,3 +38,8 @@ std::shared_ptr<const AVFrame> Decoder::decode(const Frame& frame)
         return nullptr;
     return decoded;
 }
+
+void Decoder::restart()
+{
+    avcodec_flush_buffers(context);
+}

@@ -15,6 +15,8 @@ public:
 
     /// What this frame completes; null when that is nothing, or the frame is damaged.
     std::shared_ptr<const AVFrame> decode(const Frame& frame);
+    /// The next frame does not continue those before.
+    void restart();
 
 private:
     AVCodecContext* context;

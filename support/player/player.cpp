@@ -314,8 +314,10 @@ std::optional<VxPlayer::milliseconds> VxPlayer::run()
         return again;
     }
     if (next.picture) {
-        if (next.restart)
+        if (!decoder)
             decoder.emplace(VxCodec::H264);
+        else if (next.restart)
+            decoder->restart();
         if (auto content = decoder->decode(*next.picture)) {
             latest = {std::move(content), next.picture->header.time};
             lock.lock();

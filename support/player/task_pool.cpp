@@ -38,6 +38,8 @@ void TaskPool::wake(Task& task, std::chrono::milliseconds time)
         if (entry.time && *entry.time <= time)
             return;
         entry.time = time;
+        if (watch && *watch <= time)
+            return; // whoever keeps watch will see it
     }
     changed.notify_one();
 }

@@ -3,6 +3,8 @@
 #include <QTest>
 
 #include "program/controls/png_button.h"
+#include "program/live/live_tool_bar.h"
+#include "program/live/popup_video.h"
 #include "tests/tour/tour.h"
 
 using namespace Qt::StringLiterals;
@@ -51,6 +53,80 @@ void livePage(Tour& tour)
     tour.picture(u"live-page"_s, tour.find<CMainFrame>());
 }
 
+/// The first cameras that are on line.
+std::vector<VideoRequest> cameras(const Tour& tour, size_t count)
+{
+    std::vector<VideoRequest> found;
+    for (const DeviceTree::Node& place : tour.app.deviceTree.nodes()) {
+        const VideoRequest device = tour.app.devices.GetNodeAt(place.position)->device;
+        if (device.GUType == ChannelType::Video && device.State && found.size() < count)
+            found.push_back(device);
+    }
+    return found;
+}
+
+/// Fills a page of live windows and waits until all of them move.
+CMngPreview* openWindows(const Tour& tour, int count)
+{
+    auto grid = tour.find<CMngPreview>();
+    tour.waitFor("the fleet", [&tour] { return !tour.app.deviceTree.nodes().empty(); });
+    grid->SetSplit(count, 0);
+    grid->OpenChannels(cameras(tour, size_t(count)));
+    for (int i = 0; i < count; ++i) {
+        tour.waitFor("video", [grid, i] {
+            const LiveVideo* video = grid->GetGridWindow(i)->video();
+            return video && VxPlayGetCurPlayedTime(video->player()) != 0;
+        });
+    }
+    return grid;
+}
+
+void liveWindows(Tour& tour)
+{
+    for (const int count : {1, 4, 9, 25}) {
+        CMngPreview* grid = openWindows(tour, count);
+        tour.picture(u"live-%1"_s.arg(count), tour.find<CMainFrame>());
+        grid->StopAllVideo();
+    }
+}
+
+void liveMenus(Tour& tour)
+{
+    CMngPreview* grid = openWindows(tour, 4);
+    const auto buttons = tour.find<CToolbarPreview>()->findChildren<CPngButton*>(Qt::FindDirectChildrenOnly);
+    tour.pictureOfPopup(u"live-layouts"_s, [&] { buttons[0]->click(); });
+    tour.pictureOfPopup(u"live-buffer-menu"_s, [&] { buttons[1]->click(); });
+    tour.pictureOfPopup(u"live-window-menu"_s, [grid] {
+        CDlgPreview* window = grid->GetSelectedWindow();
+        const QPoint middle = window->rect().center();
+        QContextMenuEvent event(QContextMenuEvent::Mouse, middle, window->mapToGlobal(middle));
+        QCoreApplication::sendEvent(window, &event);
+    });
+    grid->StopAllVideo();
+}
+
+void lostVideo(Tour& tour)
+{
+    CMngPreview* grid = openWindows(tour, 4);
+    tour.platform->stopMedia();
+    for (int i = 0; i < 4; ++i)
+        tour.waitFor("lost video", [grid, i] { return !grid->GetGridWindow(i)->video()->isRunning(); });
+    tour.picture(u"live-lost"_s, tour.find<CMainFrame>());
+    tour.platform->startMedia();
+    grid->StopAllVideo();
+}
+
+void alarmVideo(Tour& tour)
+{
+    tour.waitFor("the fleet", [&tour] { return !tour.app.deviceTree.nodes().empty(); });
+    emit tour.app.events.showPopupVideo(cameras(tour, 1).front().PUID, 0xF);
+    auto popup = tour.find<CDlgPopupVideo>();
+    const VideoView* first = popup->findChild<CMapDlgPreview*>()->pane(0);
+    tour.waitFor("video", [first] { return VxPlayGetCurPlayedTime(first->video()->player()) != 0; });
+    tour.picture(u"alarm-video"_s, popup);
+    popup->close();
+}
+
 void playback(Tour& tour)
 {
     tour.pictureOfPopup(u"playback-menu"_s, [&] { toolButton(tour, CToolBarDlg::Playback)->click(); });
@@ -97,7 +173,15 @@ void sessionEnded(Tour& tour)
 const std::vector<Stop> loginStops = {{"login", login}, {"splash", splash}};
 
 const std::vector<Stop> stops = {
-    {"live-page", livePage},         {"playback", playback},    {"about", about},
-    {"questions", questions},        {"alarm-note", alarmNote}, {"connection-lost", connectionLost},
+    {"live-page", livePage},
+    {"live-windows", liveWindows},
+    {"live-menus", liveMenus},
+    {"live-lost", lostVideo},
+    {"alarm-video", alarmVideo},
+    {"playback", playback},
+    {"about", about},
+    {"questions", questions},
+    {"alarm-note", alarmNote},
+    {"connection-lost", connectionLost},
     {"session-ended", sessionEnded},
 };
