@@ -78,10 +78,7 @@ public:
     {
         std::lock_guard lock(mutex);
         counts = false;
-        // What is not due yet cannot have been painted.
-        const milliseconds now = Clock::steady();
-        missed = int(
-            std::ranges::count_if(due, [now](const auto& picture) { return picture.second + 40ms < now; }));
+        dropMissed();
     }
 
     int painted = 0;
@@ -105,6 +102,13 @@ protected:
     }
 
 private:
+    /// Pictures that will not be painted any more.
+    void dropMissed()
+    {
+        const milliseconds now = Clock::steady();
+        missed += int(std::erase_if(due, [now](const auto& picture) { return picture.second + 1s < now; }));
+    }
+
     void take(const QByteArray& frame)
     {
         const auto header = VxFrameHeader::read(frame);
@@ -113,6 +117,7 @@ private:
         if (!counts || header->type == VxFrameType::Audio)
             return;
         due[header->time] = when;
+        dropMissed();
         if (frames.size() < 10 * rate && (!frames.empty() || header->type == VxFrameType::KeyPicture))
             frames.push_back(frame);
     }
