@@ -27,17 +27,13 @@ DeviceTree::DeviceTree(LibInstance& library, CManageList& devices) : library(lib
 
 void DeviceTree::load()
 {
-    for (BackgroundRequest& request : requests)
-        request.cancel();
-    building.cancel();
-    entries.clear();
-    visited.clear();
+    stop();
     branches = {Branch()};
     loading = true;
     ask();
 }
 
-void DeviceTree::clear()
+void DeviceTree::stop()
 {
     for (BackgroundRequest& request : requests)
         request.cancel();
@@ -46,6 +42,12 @@ void DeviceTree::clear()
     loading = false;
     entries.clear();
     branches.clear();
+    visited.clear();
+}
+
+void DeviceTree::clear()
+{
+    stop();
     tree.clear();
     devices.RemoveAll();
 }

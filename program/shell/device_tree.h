@@ -33,6 +33,8 @@ public:
     /// Asks for everything, until the platform has told it. What was loaded before stays until then.
     void load();
     bool isLoading() const { return loading; }
+    /// Stops loading; what was loaded before stays.
+    void stop();
     /// Stops loading and empties the device list.
     void clear();
 

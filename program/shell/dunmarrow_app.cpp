@@ -2,7 +2,6 @@
 
 #include <QTcpSocket>
 
-#include "langstrings/language.h"
 #include "program/controls/cu_dialog.h"
 #include "program/controls/texts.h"
 

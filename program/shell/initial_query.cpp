@@ -36,6 +36,7 @@ void InitialQuery::stop()
     servers.cancel();
     mapServers.cancel();
     specialities.cancel();
+    app.deviceTree.stop();
 }
 
 void InitialQuery::askForMapServers()

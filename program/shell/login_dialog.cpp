@@ -128,6 +128,9 @@ void CLoginDlg::layOut()
     status->setAlignment(Qt::AlignCenter);
     status->setWordWrap(true);
     status->setFixedHeight(42);
+    QSizePolicy policy = status->sizePolicy();
+    policy.setRetainSizeWhenHidden(true);
+    status->setSizePolicy(policy);
     status->setStyleSheet(
         u"color:%1;background:%2"_s.arg(QColor(Theme::loginStatus).name(), QColor(Theme::well).name()));
 
@@ -167,9 +170,6 @@ void CLoginDlg::ReloadTexts()
 void CLoginDlg::ShowStatus(const QString& text)
 {
     status->setText(text);
-    QSizePolicy policy = status->sizePolicy();
-    policy.setRetainSizeWhenHidden(true);
-    status->setSizePolicy(policy);
     status->setVisible(!text.isEmpty());
 }
 
