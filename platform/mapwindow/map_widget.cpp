@@ -1,9 +1,12 @@
 #include "platform/mapwindow/map_widget.h"
 
+#include <QGuiApplication>
 #include <QMouseEvent>
 #include <QPainter>
+#include <QScreen>
 
-MapWidget::MapWidget(QWidget* parent) : QWidget(parent)
+MapWidget::MapWidget(QWidget* parent)
+    : QWidget(parent), ratio(QGuiApplication::primaryScreen()->devicePixelRatio())
 {
     setAttribute(Qt::WA_OpaquePaintEvent);
     setMouseTracking(true);
@@ -12,14 +15,24 @@ MapWidget::MapWidget(QWidget* parent) : QWidget(parent)
 
 void MapWidget::paintEvent(QPaintEvent*)
 {
+    fitScreen(); // the window may have moved to another one
     QPainter painter(this);
-    painter.scale(1 / devicePixelRatioF(), 1 / devicePixelRatioF());
+    painter.scale(1 / ratio, 1 / ratio);
     OnPaint(painter);
 }
 
 void MapWidget::resizeEvent(QResizeEvent*)
 {
-    SetClientBound({QPoint(), size() * devicePixelRatioF()});
+    fitScreen();
+}
+
+void MapWidget::fitScreen()
+{
+    if (ratio != devicePixelRatioF()) {
+        ratio = devicePixelRatioF();
+        CGeoRender::InitRenderContext(screen());
+    }
+    SetClientBound({QPoint(), size() * ratio});
 }
 
 void MapWidget::RepaintMap(const QRect& area)

@@ -37,8 +37,10 @@ private:
     void SetMapCursor(const QCursor& cursor) override { setCursor(cursor); }
     void CaptureMouse(bool on) override;
 
+    void fitScreen();
     MapMouse toMap(const QMouseEvent& event) const;
 
     std::map<int, QBasicTimer> timers;
+    double ratio;      ///< pixels of the screen for one of the window
     int wheelRest = 0; ///< turned, but not yet a whole level
 };

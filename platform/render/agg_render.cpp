@@ -46,8 +46,10 @@ public:
             *y = points[next].y();
             return next++ == 0 ? agg::path_cmd_move_to : agg::path_cmd_line_to;
         }
-        if (next++ == points.size() && closed)
+        if (next++ == points.size() && closed) {
+            *x = *y = 0; // AGG keeps them, even of a ring without points
             return unsigned(agg::path_cmd_end_poly) | unsigned(agg::path_flags_close);
+        }
         return agg::path_cmd_stop;
     }
 

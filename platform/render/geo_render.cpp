@@ -13,11 +13,12 @@ CGeoRender::CGeoRender()
 
 CGeoRender::~CGeoRender() = default;
 
-void CGeoRender::InitRenderContext()
+void CGeoRender::InitRenderContext(const QScreen* screen)
 {
-    if (!qGuiApp || !QGuiApplication::primaryScreen())
+    if (!screen && qGuiApp)
+        screen = QGuiApplication::primaryScreen();
+    if (!screen)
         return;
-    const QScreen* screen = QGuiApplication::primaryScreen();
     CRenderManager::SetDpi(qRound(screen->logicalDotsPerInchX() * screen->devicePixelRatio()),
                            qRound(screen->logicalDotsPerInchY() * screen->devicePixelRatio()));
 }

@@ -7,6 +7,8 @@
 #include "platform/render/render_manager.h"
 #include "platform/render/style_records.h"
 
+class QScreen;
+
 /// What is drawn of symbols that have casings: a map draws all casings before all bodies, so that roads
 /// cross.
 enum outerline_e
@@ -27,8 +29,9 @@ public:
     CGeoRender(const CGeoRender&) = delete;
     CGeoRender& operator=(const CGeoRender&) = delete;
 
-    /// Takes the resolution of the screen for all drawing. Called once, before the symbols are loaded.
-    static void InitRenderContext();
+    /// Takes the resolution of a screen for all drawing; null is the first screen. Called before the symbols
+    /// are loaded, and when a map has moved to another screen.
+    static void InitRenderContext(const QScreen* screen = nullptr);
 
     /// Makes the picture, a new one each time. False when there is no memory for it.
     bool CreateRender(int width, int height);

@@ -147,11 +147,22 @@ int CRenderManager::GetVersion()
     return version;
 }
 
-void CRenderManager::InitRoot(const QString& folder)
+void CRenderManager::SetDpi(int dpiX, int dpiY)
 {
-    if (folder.isEmpty())
+    if (dpiX == m_RenderContex.dpiX && dpiY == m_RenderContex.dpiY)
         return;
-    root = QString(folder).replace(u'\\', u'/');
+    m_RenderContex = {dpiX, dpiY};
+    if (manager && !manager->root.isEmpty()) {
+        manager->system = builtInStyles();
+        manager->read();
+    }
+}
+
+void CRenderManager::InitRoot(const QString& newRoot)
+{
+    if (newRoot.isEmpty())
+        return;
+    root = QString(newRoot).replace(u'\\', u'/');
     system = builtInStyles();
     readRoot(root, loaded);
     ++version;
@@ -163,15 +174,25 @@ bool CRenderManager::Load(const QString& name, const QString& sub)
         return true;
     if ((!name.isEmpty() && !isFolderName(name)) || (!sub.isEmpty() && !isFolderName(sub)))
         return false;
-    loaded = CSymbolLib(name.isEmpty() ? loaded.name : name);
+    if (!name.isEmpty())
+        loaded.name = name;
+    folder = name;
+    subFolder = sub;
+    read();
+    return name.isEmpty() || QDir(root + u'/' + name).exists();
+}
+
+/// The loaded library, after the files of the symbol folder itself.
+void CRenderManager::read()
+{
+    loaded = CSymbolLib(loaded.name);
     readRoot(root, loaded);
     ++version;
-    if (name.isEmpty())
-        return true;
-    const QString folder = root + u'/' + name;
-    readFolder(folder + u"/shape"_s, u".sp", readShapes, loaded, true);
-    readFolder(sub.isEmpty() ? folder : folder + u'/' + sub, u".sl", readSymbols, loaded, true);
-    return QDir(folder).exists();
+    if (folder.isEmpty())
+        return;
+    const QString library = root + u'/' + folder;
+    readFolder(library + u"/shape"_s, u".sp", readShapes, loaded, true);
+    readFolder(subFolder.isEmpty() ? library : library + u'/' + subFolder, u".sl", readSymbols, loaded, true);
 }
 
 // Looking up styles

@@ -196,6 +196,7 @@ double CGeoMap::GetGeoMapScale() const
 /// Shows a level with a map point at a pixel.
 void CGeoMap::moveTo(int level, const PointD& point, const QPointF& pixel)
 {
+    wantedBound = {};
     view.place.level = level;
     layers.LoadData(GetViewBox(), true);
     view.place = view.PlaceAt(level, point, pixel);
@@ -352,6 +353,8 @@ void CGeoMap::OnDrawUserGraph(QPainter& painter)
 
 void CGeoMap::SetTool(std::unique_ptr<CGeoTools> newTool)
 {
+    EndCaptureMouse(); // the new tool knows nothing of a drag under way
+    EndAutoScroll();
     tool.Set(std::move(newTool));
 }
 

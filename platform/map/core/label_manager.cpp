@@ -2,6 +2,8 @@
 
 #include <cstring>
 
+#include "platform/render/render_manager.h"
+
 namespace {
 
 /// The order in which places are tried, by the wanted one.
@@ -119,12 +121,13 @@ void CLabelManager::InsertLabel(const QRectF& rect)
 
 bool CLabelManager::IsLabelDup(int layerId, int featureId, const QString& text, const QRectF& rect) const
 {
+    const double near = 65535 * std::pow(CRenderManager::m_RenderContex.Zoom(), 2);
     const auto found = shownNames.find(text);
     return found != shownNames.end() &&
            std::any_of(found->second.begin(), found->second.end(), [&](const Shown& other) {
                const QPointF apart = other.center - rect.center();
                return other.layerId == layerId && other.featureId != featureId &&
-                      QPointF::dotProduct(apart, apart) < 65535;
+                      QPointF::dotProduct(apart, apart) < near;
            });
 }
 

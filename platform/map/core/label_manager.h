@@ -29,7 +29,7 @@ public:
     void InsertSymbol(const QRectF& rect) { symbols.take(rect); }
     bool IsSymbolCover(const QRectF& rect) const { return symbols.isTaken(rect); }
 
-    /// Whether another feature of the layer shows the same name less than 256 pixels away.
+    /// Whether another feature of the layer shows the same name less than 256 pixels (at 96 DPI) away.
     bool IsLabelDup(int layerId, int featureId, const QString& text, const QRectF& rect) const;
     void InsertLabelDupInfo(int layerId, int featureId, const QString& text, const QRectF& rect);
 

@@ -114,9 +114,19 @@ RectB MapView::BLtoPJ(const RectB& box) const
     return box.valid ? RectB(BLtoPJ(box.GetLeftTop()), BLtoPJ(box.GetRightBottom())) : RectB();
 }
 
+/// Where a scale can be measured: in the map's data, else in what the window shows, else, far away from all,
+/// anywhere.
+RectB MapView::measurable(const RectB& data) const
+{
+    if (!data.IsEmpty())
+        return data;
+    const RectB shown = GetViewBox();
+    return shown.IsEmpty() && projection ? projection->GetBound() : shown;
+}
+
 double MapView::GetGroundResolution(const RectB& measured) const
 {
-    const RectB box = measured.IsEmpty() ? GetViewBox() : measured;
+    const RectB box = measurable(measured);
     const double latitude = PJtoBL(DevtoPJ(QPointF(GetCenter()))).y;
     const RectB degrees = PJtoBL(box);
     return degrees.Width() * metresPerDegree * std::cos(latitude * std::numbers::pi / 180) /
@@ -138,6 +148,6 @@ double MapView::metresPerUnit(const RectB& measured) const
 {
     if (!projection)
         return 1;
-    const RectB box = measured.IsEmpty() ? GetViewBox() : measured;
+    const RectB box = measurable(measured);
     return (PJtoBL(PointD(box.maxX, 0)).x - PJtoBL(PointD(box.minX, 0)).x) * metresPerDegree / box.Width();
 }

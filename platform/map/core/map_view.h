@@ -98,6 +98,7 @@ public:
 
 private:
     bool isLevel(int level) const { return level >= 1 && level <= maxLevels; }
+    RectB measurable(const RectB& data) const;
     double metresPerUnit(const RectB& measured) const;
 
     int levelCount = maxLevels;

@@ -115,7 +115,7 @@ void CGeoVectLayer::SelectFeaturesByBound(const RectB& box, bool append)
         selection.clear();
     if (!provider)
         return;
-    const double margin = layerStyle.LineWidth + 1;
+    const double margin = (layerStyle.LineWidth + 1) * CRenderManager::m_RenderContex.Zoom();
     const RectB area = Dev2Ds(GetGeoMap().PJtoDev(box).adjusted(-margin, -margin, margin, margin));
     CGeoDataSets rows = provider->QueryDataByBound(area, QStringList());
     while (const CFeature* feature = rows.GetNext()) {
@@ -124,18 +124,22 @@ void CGeoVectLayer::SelectFeaturesByBound(const RectB& box, bool append)
     }
 }
 
+/// The tolerance is in pixels at 96 DPI, as the sizes of what is drawn.
 RectB CGeoVectLayer::around(const QPointF& pixel, double tolerance) const
 {
-    return Dev2Ds(QRectF(pixel, QSizeF()).adjusted(-tolerance, -tolerance, tolerance, tolerance));
+    const double reach = tolerance * CRenderManager::m_RenderContex.Zoom();
+    return Dev2Ds(QRectF(pixel, QSizeF()).adjusted(-reach, -reach, reach, reach));
 }
 
 int CGeoVectLayer::GetFeatureAtPoint(const QPoint& pixel)
 {
     if (!provider)
         return -1;
-    const RectB near = around(pixel, pickTolerance()), symbolArea = around(pixel, 16);
+    constexpr double symbol = 16; // half a pin
+    const RectB near = around(pixel, pickTolerance()), symbolArea = around(pixel, symbol);
     const PointD place = Dev2Ds(QPointF(pixel));
-    CGeoDataSets rows = provider->QueryDataByBound(around(pixel, pickTolerance() + 4), QStringList());
+    CGeoDataSets rows =
+        provider->QueryDataByBound(around(pixel, std::max(pickTolerance(), symbol)), QStringList());
     int hit = -1;
     while (const CFeature* feature = rows.GetNext()) {
         const FeatureType type = feature->GetType();

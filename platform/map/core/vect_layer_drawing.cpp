@@ -10,6 +10,11 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
+double zoom()
+{
+    return CRenderManager::m_RenderContex.Zoom();
+}
+
 /// A box (PJ) with some pixels around it, in the coordinates of a layer.
 RectB widened(const CGeoLayer& layer, const RectB& view, double pixels)
 {
@@ -70,8 +75,6 @@ public:
           secondName(rows.GetFeildIndex(layer.labelField2))
     {
         render.SetOutlineMode(layer.selfCross || layer.eatchCross ? OutlineBody : OutlineBoth);
-        if (layer.symbolByLayer)
-            CGeoLayer::UpdateRender(FeatureType::Collection, layer.layerStyle, render);
         if (layer.labelByLayer)
             labelRender.UpdateLabelStyle(layer.layerStyle, layer.labelInfo);
     }
@@ -115,7 +118,7 @@ private:
             (labels.IsSymbolCover(symbol) || labels.IsRectLabel(symbol.adjusted(-1, -1, 1, 1))))
             return false;
         return layer.pointDensity.isEmpty() ||
-               labels.InsertPointDensity(layer.GetLayerID(), symbol.center(), layer.pointDensity);
+               labels.InsertPointDensity(layer.GetLayerID(), symbol.center(), layer.pointDensity * zoom());
     }
 
     bool drawName(const CFeature& feature)
@@ -170,6 +173,7 @@ public:
     {
         render.SetLineType(uint32_t(map.selectLineType), 0);
         render.SetFillType(uint32_t(map.selectFillType), 0);
+        CGeoLayer::UpdateRender(FeatureType::Point, {.PointWidth = 16, .PointHeight = 16}, render); // frames
     }
 
 private:
@@ -188,7 +192,13 @@ std::unique_ptr<ILayerPass> CGeoVectLayer::Draw(const RectB& view)
 {
     if (!provider)
         return nullptr;
-    const double symbol = std::max<double>(layerStyle.PointWidth, layerStyle.LineWidth);
+    CGeoRender& render = GetGeoMap().GetRender();
+    if (symbolByLayer)
+        UpdateRender(FeatureType::Collection, layerStyle, render);
+    // A symbol shows as long as a part of it lies in the window. Those of features may be an inch wide.
+    const double symbol = symbolByLayer
+                              ? std::max<double>(render.GetCurPointSize(), layerStyle.LineWidth * zoom())
+                              : CRenderManager::m_RenderContex.dpiX / 2.0;
     const bool named =
         LableInSight() && (!labelField.isEmpty() || GetLayerID() == CGeoLayerList::decorationId);
     return std::make_unique<MainPass>(*this, widened(*this, view, symbol + 4), named);
@@ -198,7 +208,7 @@ std::unique_ptr<ILayerPass> CGeoVectLayer::DrawBound(const RectB& view)
 {
     if (!provider)
         return nullptr;
-    return std::make_unique<CasingPass>(*this, widened(*this, view, layerStyle.BoundWidth + 1));
+    return std::make_unique<CasingPass>(*this, widened(*this, view, (layerStyle.BoundWidth + 1) * zoom()));
 }
 
 std::unique_ptr<ILayerPass> CGeoVectLayer::DrawSelect(CGeoRender& render, const RectB& view)
@@ -206,7 +216,7 @@ std::unique_ptr<ILayerPass> CGeoVectLayer::DrawSelect(CGeoRender& render, const 
     if (!provider || selection.empty())
         return nullptr;
     constexpr size_t many = 1000; // from here on a search by place is quicker than one by ids
-    const RectB box = widened(*this, view, layerStyle.LineWidth + 1);
+    const RectB box = widened(*this, view, (layerStyle.LineWidth + 1) * zoom());
     CGeoDataSets rows = selection.size() >= many
                             ? provider->QueryDataByBound(box, QStringList())
                             : CGeoDataSets(std::make_unique<CGidVisitor>(

@@ -176,8 +176,12 @@ void MapLayersTest::hits()
     const int line = add(layer, CGeoPolyLine(CCoordSequence({{-50, -100}, {150, 100}})));
     const int point = add(layer, CGeoPoint({-50, 50}));
     for (const auto& [x, y, id] :
-         {std::tuple(120, 180, area), {203, 251, line}, {300, 155, line}, {155, 145, point}, {300, 250, -1}})
+         {std::tuple(120, 180, area), {203, 251, line}, {300, 155, line}, {164, 145, point}, {300, 250, -1}})
         QCOMPARE(layer.GetFeatureAtPoint({x, y}), id);
+    QCOMPARE(layer.GetFeatureAtPoint({175, 150}), area);
+    CRenderManager::SetDpi(192, 192); // symbols are larger
+    QCOMPARE(layer.GetFeatureAtPoint({175, 150}), point);
+    CRenderManager::SetDpi(96, 96);
 
     const CGeoMap::Tracked tracked = map.TrackElement({152, 152}); // draws the map first
     QCOMPARE(tracked.layerId, layer.GetLayerID());

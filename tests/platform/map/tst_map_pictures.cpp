@@ -15,6 +15,7 @@ private slots:
     void town_data();
     void town();
     void roadsGrowWithTheScale();
+    void symbolsAtTheEdge();
 };
 
 void MapPicturesTest::town_data()
@@ -67,6 +68,21 @@ void MapPicturesTest::roadsGrowWithTheScale()
     };
     QVERIFY(width(200000) < 3);
     QVERIFY(width(5000) > 14);
+}
+
+void MapPicturesTest::symbolsAtTheEdge()
+{
+    loadSymbols(96);
+    MapOnPaper map({100, 100});
+    map.SetWaterPrintString({});
+    map.ShowLevel(1, {0, 0});
+    const QImage empty = map.ExportMap();
+    auto* places = map.GetGeoLayerList()->AddLayer(CGeoVectLayer::CreateMemLayer(map, u"places"_s));
+    places->layerStyle.PointStyle = 9910003;
+    CGeoPoint outside({-60, 0}); // by 10 pixels, the marker is larger
+    places->AddFeature(outside);
+    map.RedrawMap();
+    QVERIFY(map.ExportMap() != empty);
 }
 
 QTEST_MAIN(MapPicturesTest)

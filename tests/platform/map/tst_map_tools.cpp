@@ -157,8 +157,10 @@ void MapToolsTest::toolsThatEndThemselves()
     map.mouse(u"p100,100 r120,90"_s); // its host sets another one, see OnToolDone
     QCOMPARE(map.GetCurTool(), TOOL_PAN);
     map.SetTool(std::make_unique<QuittingTool>(map, ToolType(1002), STYLE_RECTANGLE, CURSOR_CROSS));
+    map.mouse(u"p100,100"_s);
     map.SetTool(TOOL_SELECT);
     QCOMPARE(map.GetCurTool(), TOOL_SELECT);
+    QVERIFY(!map.captured);
 }
 
 void MapToolsTest::pans()

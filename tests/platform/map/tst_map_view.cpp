@@ -129,6 +129,9 @@ void MapViewTest::worldOfTiles()
     // What lies outside of the world is its edge.
     map.ShowLevel(1, {0, 0});
     QVERIFY(near(map.PJtoBL(map.DevtoPJ(QPointF(0, 300))), {-180, 0}));
+    const double scale = map.GetPrintScale();
+    map.OffsetMap(5000, 0); // out of sight
+    QVERIFY(std::abs(map.GetPrintScale() / scale - 1) < 1e-6);
 }
 
 void MapViewTest::keepsItsMiddle()
@@ -145,6 +148,11 @@ void MapViewTest::keepsItsMiddle()
     map.ShowBound({0, 0, 100, 100}); // waits for the window
     map.SetClientBound({0, 0, 400, 400});
     QCOMPARE(map.GetCurLevel(), 3);
+    map.SetClientBound({});
+    map.ShowBound({0, 0, 100, 100});
+    map.ShowLevel(5, {50, 60}); // the last word counts
+    map.SetClientBound({0, 0, 400, 400});
+    QCOMPARE(map.GetCurLevel(), 5);
 }
 
 void MapViewTest::animatedZoom()

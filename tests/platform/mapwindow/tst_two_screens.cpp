@@ -1,0 +1,48 @@
+// A map that moves from a common screen to one with twice the resolution.
+
+#include <QApplication>
+#include <QTemporaryFile>
+#include <QWindow>
+
+#include "platform/mapwindow/map_widget.h"
+#include "tests/testing/test.h"
+
+class TwoScreensTest : public Test
+{
+    Q_OBJECT
+
+private slots:
+    void followsItsScreen();
+};
+
+void TwoScreensTest::followsItsScreen()
+{
+    CGeoRender::InitRenderContext();
+    MapWidget window;
+    window.resize(400, 300);
+    window.show();
+    window.ShowLevel(3, {50, 60});
+    QCOMPARE(window.GetClientBound().size(), QSize(400, 300));
+
+    window.windowHandle()->setScreen(QGuiApplication::screens().last());
+    QTRY_COMPARE(window.GetClientBound().size(), QSize(800, 600));
+    QCOMPARE(CRenderManager::m_RenderContex.dpiX, 192);
+    QCOMPARE(window.GetScreenCenter().Distance({50, 60}), 0);
+}
+
+int main(int argc, char* argv[])
+{
+    QTemporaryFile screens;
+    if (!screens.open())
+        return 1;
+    screens.write(R"({"screens": [
+        {"name": "common", "x": 0, "y": 0, "width": 1000, "height": 800, "logicalDpi": 96, "dpr": 1},
+        {"name": "fine", "x": 1000, "y": 0, "width": 1000, "height": 800, "logicalDpi": 96, "dpr": 2}]})");
+    screens.close();
+    qputenv("QT_QPA_PLATFORM", "offscreen:configfile=" + screens.fileName().toLocal8Bit());
+    QApplication app(argc, argv);
+    TwoScreensTest test;
+    return QTest::qExec(&test, argc, argv);
+}
+
+#include "tst_two_screens.moc"
