@@ -233,7 +233,7 @@ CCmuSession::Verdict CCmuSession::readVerdict(const XmlElement& answer, bool aga
         if (status == LoginStatus::UserLimit)
             return Verdict::NotNow; // there will be room again
         if (again)
-            ending = u"平台不再接受该用户。 The platform no longer accepts this user."_s;
+            ending.emplace().loginStatus = quint32(status);
         return Verdict::Refused;
     }
     QString otherClient = answer.childText(u"CUIP");
@@ -243,7 +243,7 @@ CCmuSession::Verdict CCmuSession::readVerdict(const XmlElement& answer, bool aga
         // Only the operator may take a session over from somebody else.
         log.WriteLine(u"user is signed in at %1"_s.arg(otherClient));
         sendLogout();
-        ending = u"该用户已在 %1 登录。 This user has signed in at %1."_s.arg(otherClient);
+        ending.emplace().otherClient = otherClient;
         return Verdict::Refused;
     }
     log.WriteLine(u"signed in"_s);
@@ -391,7 +391,7 @@ void CCmuSession::handlePush(const PlatformMessage& message)
     else if (message.command == "FixedPointNotify")
         notifications.tellFixedPointsChanged();
     else if (message.command == "SessionEndNotify")
-        ending = document->childText(u"Text");
+        ending.emplace().alarmText = document->childText(u"Text");
 
     // Only what is in its queue is acknowledged.
     sendLater(http_makeHttp("RESPONSE", message.seq, message.command));

@@ -107,7 +107,7 @@ private:
     TextMessageReader reader;
     std::chrono::milliseconds heard{0};
     std::chrono::milliseconds lastBeat{0};
-    std::optional<QString> ending; ///< why the session is over, when the operator did not end it
+    std::optional<AlarmInfo> ending; ///< why the session is over, when the operator did not end it
 
     mutable std::mutex mutex; ///< guards what follows, up to the next empty line
     SessionInfo about;

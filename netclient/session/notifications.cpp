@@ -8,11 +8,9 @@ void Notifications::add(AlarmInfo alarm)
         emit instance.alarmsWaiting();
 }
 
-void Notifications::addNotice(int kind, const QString& text)
+void Notifications::addNotice(int kind, AlarmInfo notice)
 {
-    AlarmInfo notice;
     notice.kind = kind;
-    notice.alarmText = text;
     notice.time = PlatformTime::fromUtc(Clock::now());
     add(std::move(notice));
 }

@@ -10,8 +10,8 @@ public:
     explicit Notifications(LibInstance& instance) : instance(instance) {}
 
     void add(AlarmInfo alarm);
-    /// A notice that the client makes itself; what the operator reads is mostly the program's business.
-    void addNotice(int kind, const QString& text = {});
+    /// A notice that the client makes itself, with the present time.
+    void addNotice(int kind, AlarmInfo notice = {});
     void add(std::vector<PuGpsInfo_t> records);
     void add(PuUpgradeInfo_t upgrade);
     void tellFixedPointsChanged();

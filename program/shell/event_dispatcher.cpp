@@ -54,7 +54,7 @@ void EventDispatcher::DispatchEvents()
         break;
 
     case AlarmFamily::SessionEnd:
-        emit sessionEnded(alarm.alarmText);
+        emit sessionEnded(alarm);
         break;
 
     case AlarmFamily::Connection:

@@ -47,8 +47,8 @@ signals:
     /// With everything that was on line until now.
     void connectionLost(const std::vector<DEVICE_NODE>& nodes);
     void connectionRegained();
-    /// The platform ended the session, for the reason given; the operator has to sign in again.
-    void sessionEnded(const QString& reason);
+    /// The session ended for the reason in this notice; the operator has to sign in again.
+    void sessionEnded(const AlarmInfo& notice);
 
 private:
     void showDeviceState(const AlarmInfo& alarm);

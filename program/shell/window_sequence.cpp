@@ -31,6 +31,14 @@ void retire(std::unique_ptr<Window>& window)
     }
 }
 
+/// Why a session ended: in the platform's words, or by what the client found when it signed in again.
+QString reasonOf(const AlarmInfo& end, const EditionLanguageEntry& edition)
+{
+    if (!end.otherClient.isEmpty())
+        return LoadText(1414) + end.otherClient;
+    return end.loginStatus ? GetErrorText(end.loginStatus, edition.LoginReport) : end.alarmText;
+}
+
 void bringToFront(QWidget* window)
 {
     window->setWindowState(window->windowState() & ~Qt::WindowMinimized);
@@ -44,7 +52,8 @@ WindowSequence::WindowSequence(CDunmarrowApp& app) : app(app)
 {
     QApplication::setQuitOnLastWindowClosed(false);
     connect(&app, &CDunmarrowApp::userSwitched, this, &WindowSequence::SwitchUser);
-    connect(&app.events, &EventDispatcher::sessionEnded, this, &WindowSequence::SwitchUser);
+    connect(&app.events, &EventDispatcher::sessionEnded, this,
+            [this](const AlarmInfo& notice) { SwitchUser(reasonOf(notice, this->app.edition())); });
     connect(&app, &CDunmarrowApp::signedOut, this, [this] {
         if (const auto then = std::exchange(afterSession, nullptr))
             then();

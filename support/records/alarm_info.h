@@ -10,7 +10,7 @@ enum : int
     DeviceOffLine = 1,
     ConnectionLost = 2,     ///< noticed by the client itself
     ConnectionRegained = 3, ///< noticed by the client itself
-    SessionEnded = 7,       ///< by the server, for good
+    SessionEnded = 7,       ///< for good: by the server, or because signing in again failed
     AlarmInput = 256,       ///< this and the next three: 16 more from behind a gateway
     Motion = 257,
     VideoLoss = 258,
@@ -54,6 +54,10 @@ struct AlarmInfo
     QString GasStationID;
     QString GasStationName;
     double MinDistance = 0; ///< km to the nearest station
+
+    // Why the client could not sign in again, when a session ended without words of the platform.
+    quint32 loginStatus = 0; ///< the refusal
+    QString otherClient;     ///< or where the same user is signed in now
 
     QString ICOwnName; ///< driver's card
     QString PUName1;   ///< two vehicles

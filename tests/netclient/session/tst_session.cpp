@@ -191,6 +191,15 @@ void SessionTest::theServersEndIsFinal()
     QTest::qWait(50);
     QCOMPARE(platform.received("CU_Login").size(), 1);
     QVERIFY(signIn(*instance, platform));
+
+    // Nor does a user come back who was locked while the connection was lost.
+    platform.reply("CU_Login", {.code = 3}, 1);
+    platform.stop();
+    QCOMPARE(nextAlarm(*instance)->kind, AlarmKind::ConnectionLost);
+    platform.start();
+    Clock::advance(1s);
+    QCOMPARE(nextAlarm(*instance)->loginStatus, quint32(LoginStatus::UserLocked));
+    QVERIFY(!IsLoggedIn(*instance));
 }
 
 void SessionTest::anotherClientIsNotPushedOut()
@@ -204,7 +213,9 @@ void SessionTest::anotherClientIsNotPushedOut()
     platform.start();
     QVERIFY(signIn(*second, platform));
     Clock::advance(1s);
-    QCOMPARE(nextAlarm(*first)->kind, AlarmKind::SessionEnded);
+    const auto end = nextAlarm(*first);
+    QCOMPARE(end->kind, AlarmKind::SessionEnded);
+    QCOMPARE(end->otherClient, u"127.0.0.1"_s);
     QTRY_COMPARE(platform.signedIn(), 1);
     QVERIFY(IsLoggedIn(*second));
 

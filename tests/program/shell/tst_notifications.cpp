@@ -370,8 +370,8 @@ void NotificationsTest::lostAndRegained()
     QTRY_VERIFY(shell.told.contains("event text"_L1));
 
     QString reason;
-    connect(&shell.dispatcher, &EventDispatcher::sessionEnded, [&](const QString& text) {
-        reason = text;
+    connect(&shell.dispatcher, &EventDispatcher::sessionEnded, [&](const AlarmInfo& notice) {
+        reason = notice.alarmText;
         shell.intake.reset(); // as signing out does
     });
     AlarmInfo end = Shell::alarm(AlarmKind::SessionEnded);

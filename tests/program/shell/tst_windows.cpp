@@ -254,6 +254,14 @@ void WindowsTest::tellsWhyThePlatformEndedTheSession()
     QTRY_COMPARE(status(), u"maintenance at noon"_s);
     QVERIFY(!visible<CMainFrame>());
     program.signIn();
+
+    // The client finds out by itself that the user expired while the connection was lost.
+    program.platform.reply("CU_Login", {.code = 6}, 1);
+    program.platform.stop();
+    program.platform.start();
+    const QString& report = program.app->edition().LoginReport;
+    QTRY_COMPARE(status(), GetErrorText(quint32(LoginStatus::AccountExpired), report));
+    program.signIn();
 }
 
 void WindowsTest::leavesNothingOfTheEarlierUser()
