@@ -13,10 +13,12 @@ using namespace std::chrono_literals;
 using namespace Qt::StringLiterals;
 
 namespace {
-#ifdef __SANITIZE_THREAD__
-constexpr int load = 10; // percent
+#if defined(LONG_RUN) // of bench/netclient
+constexpr int vehicles = 20'000, failures = 12;
+#elif defined(__SANITIZE_THREAD__)
+constexpr int vehicles = 2'000, failures = 3;
 #else
-constexpr int load = 100;
+constexpr int vehicles = 5'000, failures = 3;
 #endif
 
 /// Threads of the library that still run.
@@ -30,8 +32,8 @@ int threadCount()
 }
 } // namespace
 
-/// A day in ten seconds: a large fleet, all its positions, a wall of video, and a server that fails again and
-/// again.
+/// A day in a few seconds: a large fleet, all its positions, a wall of video, and a server that fails again
+/// and again.
 class WholeTest : public Test
 {
     Q_OBJECT
@@ -51,7 +53,7 @@ private:
 
     std::unique_ptr<LibInstance> instance;
     int devices = 0;
-    std::vector<VideoRequest> cameras; ///< those on line
+    std::vector<VideoRequest> cameras; ///< on line, all with the same view: the platform has to draw only one
 };
 
 void WholeTest::loadTree(const QString& id, DeviceNodeKind kind)
@@ -61,7 +63,8 @@ void WholeTest::loadTree(const QString& id, DeviceNodeKind kind)
         const bool isRoot = id.isEmpty() && &node == &nodes->front();
         if (node.kind == DeviceNodeKind::Device)
             ++devices;
-        else if (node.kind == DeviceNodeKind::Channel && node.device.isVideo() && node.device.State)
+        else if (node.kind == DeviceNodeKind::Channel && node.device.isVideo() && node.device.State &&
+                 node.device.GUID.channelNumber() == 2)
             cameras.push_back(node.device);
         else if (node.kind == DeviceNodeKind::Area)
             loadTree(node.AreaID, node.kind);
@@ -72,7 +75,7 @@ void WholeTest::loadTree(const QString& id, DeviceNodeKind kind)
 
 void WholeTest::aDayOfWork()
 {
-    constexpr int vehicles = 20'000 * load / 100, streams = 25;
+    constexpr int streams = 25;
     DemoPlatform platform({.vehicles = vehicles});
     instance = InitilLibInstance();
     SetCmdTimeOut(*instance, 15s);
@@ -88,13 +91,14 @@ void WholeTest::aDayOfWork()
             CreateVideoInstance(*instance, cameras[i], [&frames](const QByteArray&) { ++frames; }));
         QCOMPARE(Reconnect(windows.back()), KestriloResult::Ok);
     }
-    QCOMPARE(threadCount(), streams + 1);
+    QTRY_COMPARE(threadCount(), streams + 1);              // a new thread has no name yet
     QTRY_VERIFY_WITH_TIMEOUT(frames > 2 * streams, 20000); // the platform draws them first
 
-    // Positions of the whole fleet, and in the middle of them the server ends, three times.
-    for (int run = 0; run < 3; ++run) {
+    // Positions of the whole fleet, and in the middle of them the server ends, again and again.
+    for (int run = 0; run < failures; ++run) {
         QCOMPARE(SubNotifyInfo(*instance, NotifyAlarms | NotifyPositions), KestriloResult::Ok);
-        platform.pushPositions();
+        for (int second = 0; second < 4; ++second)
+            platform.pushPositions();
         std::set<DeviceId> seen;
         QTRY_VERIFY_WITH_TIMEOUT(takePositions(seen) > vehicles / 2, 20000);
         platform.stop();
@@ -113,7 +117,7 @@ void WholeTest::aDayOfWork()
     QTRY_VERIFY(frames > before + streams);
 
     instance.reset();
-    QCOMPARE(threadCount(), 0);
+    QTRY_COMPARE(threadCount(), 0); // the system lists an ended one for a moment
     QTRY_COMPARE(platform.streamCount(), 0);
     QTRY_COMPARE(platform.signedIn(), 0);
 }
