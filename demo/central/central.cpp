@@ -37,7 +37,8 @@ Central::Central(Queries& queries, History& history, Script& script)
 void Central::received(QTcpSocket* socket, const Message& message)
 {
     Session& session = sessions[socket];
-    session.lastHeard = Clock::now();
+    if (session.account)
+        session.lastHeard = Clock::now();
     if (message.isAnswer())
         return acknowledge(session);
 
@@ -127,6 +128,7 @@ Answer Central::login(Session& session, const Values& values, int seq)
     if (earlier)
         earlier->abort();
     session.account = account;
+    session.lastHeard = Clock::now();
     history.addLogin(values["User"], session.socket->peerAddress().toString(), true);
     session.id = QString::fromLatin1(QUuid::createUuid().toRfc4122().toHex());
     return XmlText()

@@ -40,11 +40,11 @@ Answer<QByteArray> exchange(LibInstance& instance, const SessionInfo& info, cons
     return readOne(*client, Clock::steady() + timeOut, call.end());
 }
 
-/// The query of a command: user, gateway, the command's own values, domain.
+/// The query of a command: user, gateway (or what stands for none), the command's own values, domain.
 Answer<QByteArray> deviceQuery(LibInstance& instance, const SessionInfo& info, const VideoRequest& request,
-                               const QueryText& values)
+                               const QueryText& values, const QString& noGateway)
 {
-    QString address = request.DomainType == 0 ? u"NULL"_s : QString();
+    QString address = noGateway;
     int port = 0;
     if (request.DomainType == 1) {
         const Answer<CsgRoute> route = QueryCsgRoute(instance, request);
@@ -87,7 +87,8 @@ Answer<XmlElement> SendDeviceCommand(LibInstance& instance, const VideoRequest& 
     if (!session)
         return KestriloResult::Failed;
     const SessionInfo info = session->info();
-    const Answer<QByteArray> query = deviceQuery(instance, info, request, values);
+    const QString noGateway = request.DomainType == 0 ? u"NULL"_s : QString();
+    const Answer<QByteArray> query = deviceQuery(instance, info, request, values, noGateway);
     if (!query)
         return query.result;
     const Answer<QByteArray> body =
@@ -135,7 +136,7 @@ KestriloResult sendToDevice(LibInstance& instance, const VideoRequest& request, 
     if (!session)
         return KestriloResult::Failed;
     const SessionInfo info = session->info();
-    const Answer<QByteArray> query = deviceQuery(instance, info, request, values);
+    const Answer<QByteArray> query = deviceQuery(instance, info, request, values, u"NULL"_s);
     if (!query)
         return query.result;
     const Call call({&library.calls});

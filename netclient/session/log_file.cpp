@@ -20,5 +20,7 @@ void CLogFile::WriteLine(const QString& text)
     if (file.isOpen() || file.open(QIODevice::Append)) {
         file.write(u"%1, ======%2\r\n"_s.arg(text, time).toUtf8());
         file.flush();
+    } else {
+        qDebug("writestr exception");
     }
 }

@@ -39,8 +39,10 @@ PuGpsInfo_t readPosition(const XmlElement& element)
         else if (name == "Status"_L1)
             position.status = letter(value, 'V');
     }
-    if (!std::isfinite(position.lng) || !std::isfinite(position.lat))
+    if (!std::isfinite(position.lng) || !std::isfinite(position.lat)) {
+        position.lng = position.lat = 0;
         position.status = 'V';
+    }
     return position;
 }
 } // namespace

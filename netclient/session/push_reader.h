@@ -9,7 +9,7 @@
 
 /// The records in the documents that the platform pushes or answers with.
 
-/// Every position anywhere in a document; those without a vehicle are left out.
+/// The positions in a document; those without a vehicle are left out.
 std::vector<PuGpsInfo_t> readPositions(const XmlElement& document);
 AlarmInfo readAlarm(const XmlElement& document);
 PuUpgradeInfo_t readUpgrade(const XmlElement& document);

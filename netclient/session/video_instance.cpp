@@ -112,17 +112,24 @@ void VideoInstance::take(const QByteArray& frame)
     callback(frame);
 }
 
-bool VideoInstance::hasData() const
+bool VideoInstance::isFlowing() const
 {
     constexpr milliseconds longestGap = 3s;
-    std::lock_guard lock(mutex);
     return reception && Clock::steady() - lastData < longestGap;
+}
+
+bool VideoInstance::hasData() const
+{
+    std::lock_guard lock(mutex);
+    return isFlowing();
 }
 
 MediaInfo VideoInstance::info() const
 {
     std::lock_guard lock(mutex);
     MediaInfo info = figures;
+    if (!isFlowing())
+        info.frameRate = info.bitRate = 0;
     if (reception)
         info.lostPackets = reception->channel->lostPackets();
     return info;

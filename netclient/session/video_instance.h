@@ -43,6 +43,7 @@ private:
     };
 
     void take(const QByteArray& frame);
+    bool isFlowing() const; ///< under the lock
     void endReception();
 
     LibInstance& instance; ///< not to be used once the stream is closed

@@ -1,6 +1,7 @@
 #include <QImage>
 #include <QMessageAuthenticationCode>
 #include <QTcpSocket>
+#include <QtEndian>
 
 #include "demo/demo_platform.h"
 #include "support/records/media_frame.h"
@@ -185,8 +186,17 @@ void DemoPlatformTest::streamsPicturesAndSound()
 
     PlainClient media(platform, 3);
     media.openStream(signalling.invite("StartMediaReq", client.session, channel));
+    // Client and platform write and read the header with the same code: here it stands byte for byte.
+    const QByteArray first = media.receiveFrame();
+    QVERIFY(first.startsWith(QByteArray("VxFmI\1\0\0\0\0\0\0", 12)));
+    QCOMPARE(qFromLittleEndian<quint32>(first.data() + 12), quint32(first.size() - 40));
+    const qint64 age =
+        QDateTime::currentMSecsSinceEpoch() - qFromLittleEndian<qint64>(first.data() + 16) / 1000;
+    QVERIFY(age >= 0 && age < 60'000);
+    QCOMPARE(first.sliced(24, 8).toHex(), "8002680119000000"); // 640 x 360, 25 a second
+
     int pictures = 0;
-    for (int i = 0; i < 60; ++i) {
+    for (int i = 1; i < 60; ++i) {
         const QByteArray frame = media.receiveFrame();
         const std::optional<VxFrameHeader> header = VxFrameHeader::read(frame);
         QVERIFY(header);
@@ -196,7 +206,7 @@ void DemoPlatformTest::streamsPicturesAndSound()
                                         : VxFrameType::KeyPicture);
         pictures += i % 2 == 0 && frame.sliced(VxFrameHeader::Size).startsWith(QByteArray("\0\0\0\1", 4));
     }
-    QCOMPARE(pictures, 30);
+    QCOMPARE(pictures, 29);
     platform.endStreams();
     QVERIFY(signalling.receive().startsWith("BYE "));
     QCOMPARE(platform.streamCount(), 0);

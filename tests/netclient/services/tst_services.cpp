@@ -461,6 +461,7 @@ void ServicesTest::nobodyCommandsDevicesUnseen()
 void ServicesTest::movementsNeedNoAnswer()
 {
     Client client;
+    client.channel.DomainType = 2; // cameras name no gateway there, unlike all other commands
     QCOMPARE(DomeControl(*client.instance, {client.channel, u"ControlPTZ"_s, 5, u"TU"_s, u"0"_s}),
              KestriloResult::Ok);
     QCOMPARE(DomeControl(*client.instance, {client.channel, u"SetPresetPTZ"_s, 5, {}, u"12"_s}),

@@ -123,6 +123,7 @@ void MediaTest::streamsBothWays()
     QTRY_COMPARE(client.platform.streamCount(), 0);
     QCOMPARE(frames.pictures, received);
     QVERIFY(!GetMediaState(stream));
+    QCOMPARE(GetMediaInfo(stream).frameRate, 0);
     QCOMPARE(Reconnect(stream), KestriloResult::NoAnswer);
 }
 
