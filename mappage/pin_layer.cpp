@@ -157,12 +157,15 @@ void PinLayer::drawAll()
     if (picture.isNull())
         return;
     picture.fill(Qt::transparent);
+    const bool otherScreen = std::exchange(zoom, ScreenZoom()) != ScreenZoom();
+    if (otherScreen)
+        icons.clear();
     changes.clear();
     cells.clear();
     std::erase_if(pins, [](const auto& entry) { return !entry.second.wanted; });
     for (auto& [vehicle, pin] : pins) {
         takeOver(pin);
-        if (!isNear(pin))
+        if (otherScreen || !isNear(pin))
             pin.plate = {};
     }
     QPainter painter(&picture);

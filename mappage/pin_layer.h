@@ -79,4 +79,5 @@ private:
     QPoint origin;                                          ///< in the picture
     std::map<std::pair<int, int>, std::vector<Pin*>> cells; ///< the pins by squares
     std::unordered_map<uint32_t, PointPicture> icons;
+    double zoom = 0; ///< at which icons and plates are drawn
 };
