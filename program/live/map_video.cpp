@@ -24,6 +24,7 @@ CMapDlgPreview::CMapDlgPreview(CDunmarrowApp& app)
         pane->setParent(this);
     }
     closeButton->SetPngImage(u"Preview_Close.png"_s);
+    closeButton->setFocusPolicy(Qt::NoFocus);
     connect(closeButton, &CPngButton::clicked, this, &CMapDlgPreview::end);
     closing.setInterval(1000);
     connect(&closing, &QTimer::timeout, this, [this] {

@@ -21,9 +21,8 @@ CDlgPopupVideo::CDlgPopupVideo(CDunmarrowApp& app, QWidget* parent)
     setAttribute(Qt::WA_ShowWithoutActivating);
     setMinimumSize(300, 100);
     list->setColumnCount(2);
-    list->header()->setStretchLastSection(false);
-    list->header()->setSectionResizeMode(0, QHeaderView::Stretch);
-    list->header()->setSectionResizeMode(1, QHeaderView::ResizeToContents);
+    list->header()->resizeSection(0, 71); // the other one takes the rest
+    list->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     list->setRootIsDecorated(false);
     list->setFixedWidth(listWidth);
     list->setFocusPolicy(Qt::NoFocus);

@@ -201,7 +201,8 @@ void LiveWindowsTest::droppedChannelsOpen()
     QTRY_VERIFY(window->video()->isRunning());
     QVERIFY(drop(client.cameras[1].GUID));
     QVERIFY(!page.grid->IsOpen(client.cameras[0].GUID));
-    QTRY_COMPARE(client.platform.streamCount(), 1);
+    QTRY_VERIFY(window->video()->isRunning());
+    QTRY_COMPARE(client.platform.streamCount(), 1); // the one before has ended
 }
 
 void LiveWindowsTest::closesByItself()
@@ -210,7 +211,9 @@ void LiveWindowsTest::closesByItself()
     client.app.settings.AutoCloseTime = 2;
     Page page(client.app);
     page.grid->OpenChannel(client.cameras[0]);
-    QTRY_VERIFY(VxPlayGetCurPlayedTime(page.grid->GetSelectedWindow()->video()->player()));
+    bool began = false;
+    connect(page.grid->GetSelectedWindow()->video(), &LiveVideo::began, this, [&began] { began = true; });
+    QTRY_VERIFY(began);
     QString note;
     connect(&client.app, &CDunmarrowApp::note, this, [&note](NoteKind, const QString& text) { note = text; });
     Clock::advance(110s);
