@@ -137,6 +137,7 @@ QTreeView::item, QListView::item { height: 18px; border: none; }
 QTreeView::item:selected, QListView::item:selected, QTableView::item:selected, QTreeView::branch:selected {
     color: $strongText; background: $selection;
 }
+QTreeView::indicator { width: 10px; height: 10px; border-color: $line; border-radius: 2px; }
 QTreeView::branch:has-children:open { image: url($skin/open.png); }
 QTreeView::branch:has-children:closed { image: url($skin/closed.png); }
 QTableView { qproperty-showGrid: false; }

@@ -14,6 +14,7 @@
 using namespace Qt::StringLiterals;
 
 namespace {
+constexpr int rowHeight = 18, headerHeight = 20;
 constexpr int mostAlarms = 500;
 constexpr size_t mostEvents = 10; ///< of one vehicle
 
@@ -49,9 +50,10 @@ CBottomChildPreview::CBottomChildPreview(CDunmarrowApp& app)
     vehicleView->setSelectionBehavior(QTableView::SelectRows);
     vehicleView->verticalHeader()->hide();
     vehicleView->verticalHeader()->setSectionResizeMode(QHeaderView::Fixed);
-    vehicleView->verticalHeader()->setDefaultSectionSize(18);
+    vehicleView->verticalHeader()->setMinimumSectionSize(rowHeight);
+    vehicleView->verticalHeader()->setDefaultSectionSize(rowHeight);
     vehicleView->horizontalHeader()->setStretchLastSection(true);
-    vehicleView->horizontalHeader()->setSortIndicator(0, Qt::AscendingOrder);
+    vehicleView->horizontalHeader()->setSortIndicator(-1, Qt::AscendingOrder); // as they come
     vehicleView->setSortingEnabled(true);
     vehicleView->setWordWrap(false);
     exportVehicles->setShortcut(Qt::Key_F2);
@@ -64,7 +66,16 @@ CBottomChildPreview::CBottomChildPreview(CDunmarrowApp& app)
     eventLists->setStretchFactor(0, 1);
     for (QWidget* list : std::initializer_list<QWidget*>{vehicleView, alarms, eventLists, locks})
         addWidget(list); // in the order of List
+    for (auto header : findChildren<QHeaderView*>()) {
+        if (header->orientation() == Qt::Horizontal)
+            header->setFixedHeight(headerHeight);
+    }
 
+    const QString noVehicle = u"Empty_Vehicle.png"_s, nothing = u"Empty_Alarm.png"_s;
+    emptyNotes = {{new EmptyNote(vehicleView, noVehicle), 1068},
+                  {new EmptyNote(alarms, nothing), 1411},
+                  {new EmptyNote(lastEvents, nothing), 1412},
+                  {new EmptyNote(locks, nothing), 1413}};
     connect(exportVehicles, &QAction::triggered, this, &CBottomChildPreview::ExportGpsList);
     connect(lastEvents, &QTreeWidget::currentItemChanged, this, &CBottomChildPreview::showHistory);
     followFleet();
@@ -91,11 +102,15 @@ void CBottomChildPreview::ReloadTexts()
     vehicles.setHeadings(LoadText(addresses ? 69 : 116), addresses);
     for (size_t column = 0; column < vehicles.headings().size(); ++column)
         vehicleView->setColumnWidth(int(column), vehicles.headings()[column].width);
+    histories.clear(); // new headings empty the lists
+    lockRows.clear();
     lastEvents->SetHeadings(LoadText(70));
     alarms->SetHeadings(LoadText(71));
     locks->SetHeadings(LoadText(72));
     events->SetHeadings(LoadText(68));
     exportVehicles->setText(LoadText(418));
+    for (const auto& [note, text] : emptyNotes)
+        note->setTexts(LoadText(text), {});
 }
 
 void CBottomChildPreview::ResetContent()

@@ -7,6 +7,7 @@
 #include "program/live/vehicle_list.h"
 #include "program/shell/dunmarrow_app.h"
 
+class EmptyNote;
 class QTableView;
 
 /// The lists below the live windows: vehicles and where they are, alarms, what happened to each vehicle, and
@@ -66,6 +67,7 @@ private:
     CSortListCtrl* lastEvents; ///< of each vehicle
     CSortListCtrl* events;     ///< of the vehicle selected among lastEvents
     CSortListCtrl* locks;
+    std::vector<std::pair<EmptyNote*, quint32>> emptyNotes; ///< with their texts
     const QList<QIcon> images;
 
     std::unordered_map<DeviceId, VehicleHistory> histories;

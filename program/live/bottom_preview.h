@@ -6,6 +6,7 @@
 #include "program/live/bottom_child_preview.h"
 
 class CPngButton;
+class QLabel;
 class QVBoxLayout;
 
 /// The pane below the live windows: tabs, and the list that they choose. Reduced to the tabs, it slides the

@@ -37,7 +37,10 @@ CChildPreview::CChildPreview(CDunmarrowApp& app)
     connect(windows, &CMngPreview::toggleFullScreen, this, &CChildPreview::toggleFullScreen);
     connect(toolBar, &CToolbarPreview::toggleFullScreen, this, &CChildPreview::toggleFullScreen);
     connect(toolBar, &CToolbarPreview::expandBottom, this, &CChildPreview::expandBottom);
-    connect(toolBar, &CToolbarPreview::splitChosen, windows, &CMngPreview::SetSplit);
+    connect(toolBar, &CToolbarPreview::splitChosen, windows, [this](int count, int variant) {
+        if (showsVideo())
+            windows->SetSplit(count, variant);
+    });
     SetLayout(Layout::Video);
     ReloadTexts();
 }

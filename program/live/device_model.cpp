@@ -366,6 +366,8 @@ int DeviceModel::image(const Item& item) const
 
 QVariant DeviceModel::data(const QModelIndex& index, int role) const
 {
+    if (!index.isValid())
+        return {};
     const Item& item = at(index);
     switch (role) {
     case Qt::DisplayRole:
@@ -395,6 +397,8 @@ bool DeviceModel::setData(const QModelIndex& index, const QVariant& value, int r
 
 Qt::ItemFlags DeviceModel::flags(const QModelIndex& index) const
 {
+    if (!index.isValid())
+        return {};
     const Item& item = at(index);
     const bool isVideo = item.type == ChannelType::Video || item.type == ChannelType::SubStream;
     return Qt::ItemIsEnabled | Qt::ItemIsSelectable | Qt::ItemIsUserCheckable |

@@ -3,6 +3,7 @@
 #include <QContextMenuEvent>
 #include <QMenu>
 #include <QScrollBar>
+#include <QStyledItemDelegate>
 
 #include "netclient/services/recordings.h"
 #include "program/controls/empty_note.h"
@@ -29,6 +30,29 @@ QAction* addSwitch(QMenu& menu, quint32 text, bool on, const std::function<void(
     return command;
 }
 
+/// Shortens the name of a domain or area where it is long, but not the numbers behind it.
+class TreeDelegate : public QStyledItemDelegate
+{
+public:
+    using QStyledItemDelegate::QStyledItemDelegate;
+
+protected:
+    void initStyleOption(QStyleOptionViewItem* option, const QModelIndex& index) const override
+    {
+        QStyledItemDelegate::initStyleOption(option, index);
+        const qsizetype numbers = option->text.lastIndexOf(" ["_L1);
+        const QRect room =
+            option->widget->style()->subElementRect(QStyle::SE_ItemViewItemText, option, option->widget);
+        if (numbers < 0 || room.isEmpty())
+            return;
+        constexpr int margins = 8;
+        const QString end = option->text.mid(numbers);
+        const int width = room.width() - margins - option->fontMetrics.horizontalAdvance(end);
+        option->text =
+            option->fontMetrics.elidedText(option->text.left(numbers), Qt::ElideRight, width) + end;
+    }
+};
+
 /// Whether every one of these channels has left a picture on a storage server.
 bool takeSnapshots(LibInstance& library, const std::vector<VideoRequest>& channels)
 {
@@ -46,6 +70,7 @@ CDeviceTreeCtrl::CDeviceTreeCtrl(CDunmarrowApp& app)
     : app(app), model(app.devices, app.deviceTree, app.events), talk(app)
 {
     setModel(&model);
+    setItemDelegate(new TreeDelegate(this));
     setHeaderHidden(true);
     setUniformRowHeights(true);
     setIndentation(14);
@@ -64,6 +89,7 @@ CDeviceTreeCtrl::CDeviceTreeCtrl(CDunmarrowApp& app)
         if (const auto node = model.node(index); node && node->device.isVideo() && node->device.State)
             emit openChannel(node->device);
     });
+    expand(model.index(0, 0));
     ReloadTexts();
 }
 

@@ -4,11 +4,11 @@
 #include <QCompleter>
 #include <QHBoxLayout>
 #include <QKeyEvent>
-#include <QLabel>
 #include <QLineEdit>
 #include <QStandardItemModel>
 
 #include "program/controls/png_button.h"
+#include "program/controls/statics.h"
 #include "program/controls/texts.h"
 #include "program/live/ptz_dlg.h"
 
@@ -24,7 +24,7 @@ CLeftPreview::CLeftPreview(CDunmarrowApp& app)
       app(app),
       searchText(new QLineEdit),
       searchButton(new CPngButton),
-      nothingFound(new QLabel),
+      nothingFound(new CColorStatic),
       matches(new QCompleter(new QStandardItemModel(this), this)),
       devices(new CDeviceTreeCtrl(app))
 {
@@ -33,6 +33,8 @@ CLeftPreview::CLeftPreview(CDunmarrowApp& app)
 
     searchButton->SetPngImage(u"BtSerach.png"_s);
     Theme::setLook(nothingFound, Theme::Look::Error);
+    nothingFound->SetBkColor(Theme::well);
+    nothingFound->setContentsMargins(8, 4, 8, 4);
     nothingFound->hide();
     auto searchRow = new QHBoxLayout;
     searchRow->setContentsMargins(6, 6, 6, 6);

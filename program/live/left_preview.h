@@ -3,10 +3,10 @@
 #include "program/controls/cu_dialog.h"
 #include "program/live/device_tree_ctrl.h"
 
+class CColorStatic;
 class CPngButton;
 class CPtzDlg;
 class QCompleter;
-class QLabel;
 class QLineEdit;
 
 /// The pane left of the live windows: the device tree with its search, and the pad for moving cameras.
@@ -36,7 +36,7 @@ private:
     std::vector<Tab> tabs;
     QLineEdit* searchText;
     CPngButton* searchButton;
-    QLabel* nothingFound;
+    CColorStatic* nothingFound;
     QCompleter* matches; ///< lists what was found below the text
     CDeviceTreeCtrl* devices;
 };

@@ -167,6 +167,8 @@ QString VehicleList::text(int row, Field field) const
 
 QVariant VehicleList::data(const QModelIndex& index, int role) const
 {
+    if (!index.isValid())
+        return {};
     const Row& row = rows[size_t(index.row())];
     const Field shown = field(index.column());
     switch (role) {

@@ -62,6 +62,7 @@ void visitEverything(Tour& tour, const QStringList& names)
         visit(loginStops);
         tour.signIn();
         visit(stops);
+        visit(livePageStops);
         tour.app.SwitchUser();
     }
 }

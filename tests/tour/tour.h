@@ -55,3 +55,4 @@ struct Stop
 extern const std::vector<Stop> loginStops;
 /// What there is to see once the operator is signed in. Each begins at the main window.
 extern const std::vector<Stop> stops;
+extern const std::vector<Stop> livePageStops;

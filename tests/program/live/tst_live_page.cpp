@@ -1,0 +1,213 @@
+#include <QAbstractItemModelTester>
+#include <QCursor>
+#include <QSplitter>
+#include <QTableView>
+
+#include "program/controls/png_button.h"
+#include "program/controls/texts.h"
+#include "program/live/page_preview.h"
+#include "support/base/time.h"
+#include "tests/program/live/client.h"
+
+using namespace std::chrono_literals;
+using namespace Qt::StringLiterals;
+
+namespace {
+struct LivePage : Client
+{
+    LivePage()
+    {
+        page.resize(1400, 860);
+        page.show();
+        emit app.deviceTree.loaded(); // it was loaded before the page was made
+    }
+
+    CBottomPreview& bottom() { return page.bottom(); }
+    const QAbstractItemModel& vehicles() { return *page.bottom().findChild<QTableView*>()->model(); }
+    CSortListCtrl* list(CBottomChildPreview::List list, int number = 0)
+    {
+        QWidget* widget = page.bottom().lists().widget(list);
+        if (const auto splitter = qobject_cast<QSplitter*>(widget))
+            widget = splitter->widget(number);
+        return static_cast<CSortListCtrl*>(widget);
+    }
+
+    CPagePreview page{app};
+};
+
+GIS_CAR_PIN pin(int number, double heading = 0)
+{
+    GIS_CAR_PIN pin;
+    pin.gps.PUID = DeviceId(u"44990001010000000000000000%1"_s.arg(number, 2, 10, QChar(u'0')));
+    pin.gps.time = 1'710'726'086'000'000; // 2024-03-18 09:41:26 of the platform
+    pin.gps.lng = 113.9415306;
+    pin.gps.lat = 22.5332823;
+    pin.gps.status = 'A';
+    pin.gps.heading = float(heading);
+    pin.gps.speed = 42.5;
+    pin.gps.mileage = 18204316;
+    pin.label = u"粤B·%1"_s.arg(number);
+    pin.state = CarState::OnLine;
+    return pin;
+}
+} // namespace
+
+class LivePageTest : public Test
+{
+    Q_OBJECT
+
+private slots:
+    void initTestCase()
+    {
+        Theme::apply();
+        const CDunmarrowApp language;
+    }
+
+    void showsWhereVehiclesAre();
+    void listsTheFleet();
+    void keepsTheLatestAlarms();
+    void opensVideoFromTheTree();
+    void slidesTheListOut();
+    void fillsTheScreen();
+};
+
+void LivePageTest::showsWhereVehiclesAre()
+{
+    VehicleList list;
+    QAbstractItemModelTester tester(&list, QAbstractItemModelTester::FailureReportingMode::QtTest);
+    list.setHeadings(LoadText(69), true);
+    const auto row = [&list](int number) {
+        QStringList texts;
+        for (int column = 0; column < list.columnCount(); ++column)
+            texts.append(list.index(number, column).data().toString());
+        return texts.join(u'|');
+    };
+    list.update(pin(2, 400));
+    list.update(pin(1, 100));
+    QCOMPARE(row(0),
+             u"1||粤B·2||E113.94153060  N22.53328230|%1|%2|42.5|18204.316||||2024-03-18 09:41:26"_s.arg(
+                 LoadText(41), LoadText(81)));
+    QCOMPARE(list.index(1, 6).data().toString(), LoadText(83));
+
+    // A channel's id names its vehicle. An invalid position has no letters.
+    GIS_CAR_PIN lost = pin(2);
+    lost.gps.PUID = lost.gps.PUID.channel(DeviceId::Position);
+    lost.gps.status = 'V';
+    list.update(lost);
+    QCOMPARE(list.rowCount(), 2);
+    QCOMPARE(list.index(0, 4).data().toString(), u"113.94153060  22.53328230"_s);
+
+    const QPersistentModelIndex second = list.find(pin(1).gps.PUID);
+    list.sort(2, Qt::AscendingOrder);
+    QCOMPARE(second.row(), 0);
+    QCOMPARE(second.sibling(0, 0).data().toString(), u"1"_s);
+
+    // Without addresses.
+    list.setHeadings(LoadText(116), false);
+    QCOMPARE(list.index(0, 5).data().toString(), LoadText(83));
+}
+
+void LivePageTest::listsTheFleet()
+{
+    LivePage live;
+    const auto onLine = [&live] {
+        int count = 0;
+        for (const VideoRequest& device : live.app.devices.GetVideoRequests(true))
+            count += device.PuCategory == 1;
+        return count;
+    };
+    QCOMPARE(live.vehicles().rowCount(), onLine());
+
+    // The last known positions are asked for, also of vehicles off line.
+    QTRY_COMPARE(live.app.fleet.waiting(), live.platform.devices().size() - 1);
+    while (live.app.fleet.showNext()) {
+    }
+    QCOMPARE(live.vehicles().rowCount(), int(live.platform.devices().size()) - 1);
+
+    emit live.app.signedOut();
+    sendToAllWindows(ResetContentMessage);
+    QCOMPARE(live.vehicles().rowCount(), 0);
+}
+
+void LivePageTest::keepsTheLatestAlarms()
+{
+    LivePage live;
+    EventDispatcher& events = live.app.events;
+    const DeviceId vehicle = live.cameras.front().PUID;
+    const CSortListCtrl* alarms = live.list(CBottomChildPreview::Alarms);
+    for (int i = 1; i <= 500; ++i)
+        emit events.alarmRow(QString::number(i), u"source"_s, u"text"_s, vehicle);
+    QCOMPARE(alarms->topLevelItemCount(), 500);
+    QCOMPARE(alarms->topLevelItem(0)->text(1), u"500"_s);
+    emit events.alarmRow(u"501"_s, u"source"_s, u"text"_s, vehicle);
+    QCOMPARE(alarms->topLevelItemCount(), 1);
+    QCOMPARE(alarms->topLevelItem(0)->text(0), u"1"_s);
+
+    CSortListCtrl* last = live.list(CBottomChildPreview::Events);
+    const CSortListCtrl* ofOne = live.list(CBottomChildPreview::Events, 1);
+    for (int i = 1; i <= 12; ++i)
+        emit events.vehicleEvent(QString::number(i), vehicle, u"event %1"_s.arg(i));
+    QCOMPARE(last->topLevelItemCount(), 1);
+    QCOMPARE(last->topLevelItem(0)->text(4), u"event 12"_s);
+    last->setCurrentItem(last->topLevelItem(0));
+    QCOMPARE(ofOne->topLevelItemCount(), 10);
+    QCOMPARE(ofOne->topLevelItem(9)->text(2), u"event 3"_s);
+}
+
+void LivePageTest::opensVideoFromTheTree()
+{
+    LivePage live;
+    CDeviceTreeCtrl& tree = live.page.left().tree();
+    CMngPreview& grid = live.page.middle().grid();
+    const QModelIndex camera = tree.devices().find(live.cameras.front().GUID);
+    grid.SelectWindow(2);
+    emit tree.activated(camera);
+    QCOMPARE(grid.GetGridWindow(2)->GetVideoRequest().GUID, live.cameras.front().GUID);
+
+    // The windows in view take a vehicle's cameras. The window selected shows in the tree what it has.
+    grid.NextPage();
+    emit tree.fillWindows(tree.devices().videoChannels(camera.parent()));
+    QCOMPARE(grid.GetGridWindow(4)->GetVideoRequest().GUID, live.cameras.front().GUID);
+    QVERIFY(grid.GetGridWindow(5)->isPlaying());
+    grid.SelectWindow(5);
+    QCOMPARE(tree.devices().id(tree.currentIndex()), grid.GetGridWindow(5)->GetVideoRequest().GUID);
+
+    live.page.ClosePage();
+    QVERIFY(!grid.HasOpenVideo());
+}
+
+void LivePageTest::slidesTheListOut()
+{
+    LivePage live;
+    live.page.SetBottomExpanded(false);
+    QCOMPARE(live.bottom().height(), 20);
+    CBottomChildPreview& lists = live.bottom().lists();
+    QVERIFY(!lists.isVisible());
+
+    QCursor::setPos(live.page.mapToGlobal(QPoint(700, 800)));
+    live.bottom().findChildren<CPngButton*>()[1]->click();
+    QTRY_COMPARE(lists.height(), 130);
+    QCOMPARE(lists.geometry().bottom() + 1, live.bottom().y());
+    QCOMPARE(lists.currentIndex(), int(CBottomChildPreview::Alarms));
+    QTest::qWait(600); // longer than it would stay without the mouse
+    QCOMPARE(lists.height(), 130);
+    QCursor::setPos(live.page.mapToGlobal(QPoint(700, 100)));
+    QTRY_VERIFY(!lists.isVisible());
+
+    live.page.SetBottomExpanded(true);
+    QVERIFY(lists.isVisible());
+    QCOMPARE(live.bottom().height(), 150);
+}
+
+void LivePageTest::fillsTheScreen()
+{
+    LivePage live;
+    live.page.SetFullView(true);
+    QVERIFY(!live.page.left().isVisible() && !live.bottom().isVisible());
+    QTRY_COMPARE(live.page.middle().size(), live.page.size());
+    live.page.SetFullView(false);
+    QVERIFY(live.page.left().isVisible() && live.bottom().isVisible());
+}
+
+QTEST_MAIN(LivePageTest)
+#include "tst_live_page.moc"

@@ -1,0 +1,331 @@
+#include <QAbstractItemModelTester>
+#include <QContextMenuEvent>
+#include <QMenu>
+#include <QSignalSpy>
+
+#include "program/controls/texts.h"
+#include "program/controls/theme.h"
+#include "program/live/device_tree_ctrl.h"
+#include "program/live/tree_blinker.h"
+#include "support/base/seam.h"
+#include "support/base/time.h"
+#include "tests/program/live/client.h"
+#include "tests/testing/visible.h"
+
+using namespace std::chrono_literals;
+using namespace Qt::StringLiterals;
+
+namespace {
+struct Tree : Client
+{
+    /// The first vehicle that is, or is not, on line.
+    QModelIndex vehicle(bool onLine = true) const
+    {
+        for (const VideoRequest& device : app.devices.GetVideoRequests(onLine)) {
+            if (device.PuCategory == 1)
+                return model.find(device.GUID);
+        }
+        return {};
+    }
+    QModelIndex camera() { return model.find(cameras.front().GUID); }
+    QString text(const QModelIndex& index) const { return index.data().toString(); }
+
+    /// The program hears that a device went on or off line.
+    void setOnLine(const QModelIndex& device, bool onLine)
+    {
+        const DeviceId id = model.id(device);
+        app.devices.SetDeviceState(id, onLine);
+        emit app.events.deviceStateChanged(app.devices.GetDeviceNodes(id), onLine);
+    }
+
+    /// The menu of an item.
+    QMenu* openMenu(const QModelIndex& index)
+    {
+        view.resize(210, 400);
+        view.show();
+        view.setCurrentIndex(index);
+        QContextMenuEvent event(QContextMenuEvent::Keyboard, {}, view.mapToGlobal(QPoint()));
+        QCoreApplication::sendEvent(view.viewport(), &event);
+        return visible<QMenu>();
+    }
+
+    CDeviceTreeCtrl view{app};
+    DeviceModel& model = view.devices();
+    QAbstractItemModelTester tester{&model, QAbstractItemModelTester::FailureReportingMode::QtTest};
+};
+
+using Place = QModelIndex (*)(Tree&);
+
+/// Numbers of devices on line and of all below an item, counted one by one.
+std::pair<int, int> count(const DeviceModel& model, const QModelIndex& parent)
+{
+    std::pair<int, int> sum;
+    for (int row = 0; row < model.rowCount(parent); ++row) {
+        const QModelIndex index = model.index(row, 0, parent);
+        const auto node = model.node(index);
+        const auto below = count(model, index);
+        const bool isDevice = node && node->kind == DeviceNodeKind::Device;
+        sum.first += below.first + (isDevice && node->device.State);
+        sum.second += below.second + isDevice;
+    }
+    return sum;
+}
+/// Groups come first, then devices on line, then those off line.
+bool isSorted(const DeviceModel& model, const QModelIndex& group)
+{
+    std::vector<int> places;
+    for (int row = 0; row < model.rowCount(group); ++row) {
+        const DEVICE_NODE node = *model.node(model.index(row, 0, group));
+        places.push_back(node.kind != DeviceNodeKind::Device ? 0 : node.device.State ? 1 : 2);
+    }
+    return std::ranges::is_sorted(places);
+}
+} // namespace
+
+class LiveTreeTest : public Test
+{
+    Q_OBJECT
+
+private slots:
+    void initTestCase() { Theme::apply(); }
+
+    void countsAndSortsDevices();
+    void followsStates();
+    void checksTakeThoseBelowAlong();
+    void findsByNameAndInitials();
+    void keepsItsPlaceWhileItIsLoadedAnew();
+    void offersCommands_data();
+    void offersCommands();
+    void hasSnapshotsTaken();
+    void blinksEightTimes();
+};
+
+void LiveTreeTest::countsAndSortsDevices()
+{
+    Tree tree;
+    const DeviceModel& model = tree.model;
+    QCOMPARE(model.rowCount(), 1);
+    std::vector<QModelIndex> next{model.index(0, 0)};
+    while (!next.empty()) {
+        const QModelIndex group = next.back();
+        next.pop_back();
+        const auto [onLine, all] = count(model, group);
+        QVERIFY2(tree.text(group).endsWith(u" [%1/%2]"_s.arg(onLine).arg(all)), qPrintable(tree.text(group)));
+
+        QVERIFY(isSorted(model, group));
+        for (int row = 0; row < model.rowCount(group); ++row) {
+            const QModelIndex child = model.index(row, 0, group);
+            const DEVICE_NODE node = *model.node(child);
+            if (node.kind == DeviceNodeKind::Device)
+                QCOMPARE(tree.text(child).endsWith(LoadText(257)), !node.device.State);
+            else
+                next.push_back(child);
+        }
+    }
+
+    const QModelIndex folder = tree.camera().parent();
+    QCOMPARE(tree.text(folder), LoadText(28));
+    QVERIFY(!model.node(folder));
+    for (int row = 0; row < model.rowCount(folder); ++row)
+        QCOMPARE(model.node(model.index(row, 0, folder))->device.GUID.channelNumber(), row + 1);
+}
+
+void LiveTreeTest::followsStates()
+{
+    Tree tree;
+    const QPersistentModelIndex vehicle = tree.vehicle(), root = tree.model.index(0, 0);
+    const auto [onLine, all] = count(tree.model, root);
+    const DeviceId id = tree.model.id(vehicle);
+
+    tree.setOnLine(vehicle, false);
+    tree.setOnLine(vehicle, false);
+    QVERIFY(tree.text(root).endsWith(u" [%1/%2]"_s.arg(onLine - 1).arg(all)));
+    QVERIFY(tree.text(vehicle).endsWith(LoadText(257)));
+    // It goes behind those on line, and whoever held on to it still does.
+    QTRY_VERIFY(isSorted(tree.model, vehicle.parent()));
+    QCOMPARE(tree.model.id(vehicle), id);
+    QVERIFY(!(tree.camera().flags() & Qt::ItemIsDragEnabled));
+    tree.setOnLine(vehicle, true);
+    QVERIFY(tree.text(root).endsWith(u" [%1/%2]"_s.arg(onLine).arg(all)));
+    QVERIFY(tree.camera().flags() & Qt::ItemIsDragEnabled);
+
+    emit tree.app.events.connectionLost(tree.app.devices.TakeOnlineNodes());
+    QVERIFY(tree.text(root).endsWith(u" [0/%1]"_s.arg(all)));
+    QVERIFY(tree.text(vehicle.parent()).contains(u" [0/"_s));
+}
+
+void LiveTreeTest::checksTakeThoseBelowAlong()
+{
+    Tree tree;
+    const auto check = [](const QModelIndex& index) {
+        return index.data(Qt::CheckStateRole).value<Qt::CheckState>();
+    };
+    const QModelIndex vehicle = tree.camera().parent().parent();
+    tree.model.setData(vehicle, Qt::Checked, Qt::CheckStateRole);
+    QCOMPARE(check(tree.camera()), Qt::Checked);
+    QCOMPARE(check(vehicle.parent()), Qt::PartiallyChecked);
+    QCOMPARE(check(tree.model.index(0, 0)), Qt::PartiallyChecked);
+    const size_t cameras = tree.model.videoChannels(vehicle, true).size();
+    QVERIFY(cameras > 1);
+    tree.model.setData(tree.camera(), Qt::Unchecked, Qt::CheckStateRole);
+    QCOMPARE(check(vehicle), Qt::PartiallyChecked);
+    QCOMPARE(tree.model.videoChannels(vehicle, true).size(), cameras - 1);
+    QCOMPARE(tree.model.videoChannels(vehicle).size(), cameras);
+    tree.model.setData(tree.model.index(0, 0), Qt::Checked, Qt::CheckStateRole);
+    QCOMPARE(check(tree.camera()), Qt::Checked);
+}
+
+void LiveTreeTest::findsByNameAndInitials()
+{
+    Tree tree;
+    constexpr int most = 100;
+    const QString name = tree.model.node(tree.vehicle())->device.PUName; // 岭A·12345
+    QCOMPARE(tree.model.search(name, most), QModelIndexList{tree.vehicle()});
+    QCOMPARE(tree.model.search(u"l"_s + name.mid(1).toLower(), most), QModelIndexList{tree.vehicle()});
+    QCOMPARE(tree.model.search(u"岭A"_s, 3).size(), 3);
+    QVERIFY(tree.model.search(u"nowhere"_s, most).isEmpty());
+}
+
+void LiveTreeTest::keepsItsPlaceWhileItIsLoadedAnew()
+{
+    Tree tree;
+    tree.view.resize(210, 400);
+    tree.view.show();
+    QVERIFY(tree.view.isExpanded(tree.model.index(0, 0)));
+    const DeviceId camera = tree.model.id(tree.camera());
+    tree.view.select(camera);
+    QVERIFY(tree.view.isExpanded(tree.camera().parent()));
+
+    QSignalSpy loaded(&tree.app.deviceTree, &DeviceTree::loaded);
+    tree.app.deviceTree.load();
+    QVERIFY(loaded.wait());
+    QCOMPARE(tree.view.currentIndex(), tree.camera());
+    QVERIFY(tree.view.isExpanded(tree.camera().parent()));
+
+    // Another user begins with nothing.
+    tree.app.deviceTree.clear();
+    tree.view.ResetContent();
+    QCOMPARE(tree.model.rowCount(), 0);
+    tree.app.deviceTree.load();
+    QVERIFY(loaded.wait());
+    QVERIFY(!tree.view.currentIndex().isValid());
+    QVERIFY(!tree.view.isExpanded(tree.camera().parent()));
+}
+
+void LiveTreeTest::offersCommands_data()
+{
+    // Commands in parentheses are still to come.
+    QTest::addColumn<Place>("place");
+    QTest::addColumn<QString>("commands");
+    const auto row = [](const char* name, Place place, const char* commands) {
+        QTest::newRow(name) << place << QString::fromLatin1(commands);
+    };
+    row(
+        "domain", [](Tree& tree) { return tree.model.index(0, 0); }, "36 204");
+    row(
+        "area", [](Tree& tree) { return tree.vehicle().parent(); }, "36 204 (252) (1350)");
+    row(
+        "vehicle", [](Tree& tree) { return tree.vehicle(); }, "(219) 212 250 (249) (1073) (1077) (1350)");
+    row(
+        "cameras", [](Tree& tree) { return tree.camera().parent(); }, "36 204 202 203");
+    row(
+        "cameras off line", [](Tree& tree) { return tree.model.index(0, 0, tree.vehicle(false)); },
+        "36 204 (202) (203)");
+    row(
+        "camera", [](Tree& tree) { return tree.camera(); }, "210 211");
+    row(
+        "camera off line",
+        [](Tree& tree) { return tree.model.index(0, 0, tree.model.index(0, 0, tree.vehicle(false))); },
+        "(220)");
+    row(
+        "alarm input",
+        [](Tree& tree) { return tree.model.index(0, 0, tree.model.index(1, 0, tree.vehicle())); },
+        "(205) (206) (207)");
+}
+
+void LiveTreeTest::offersCommands()
+{
+    QFETCH(Place, place);
+    QFETCH(QString, commands);
+    Tree tree;
+    const QMenu* menu = tree.openMenu(place(tree));
+    QVERIFY(menu);
+    QStringList offered;
+    for (const QAction* command : menu->actions())
+        offered.append(command->isEnabled() ? command->text() : u'(' + command->text() + u')');
+    QStringList expected;
+    for (const QString& command : commands.split(u' ')) {
+        const QString number = QString(command).remove(u'(').remove(u')');
+        expected.append(QString(command).replace(number, LoadText(number.toUInt())));
+    }
+    QCOMPARE(offered, expected);
+}
+
+void LiveTreeTest::hasSnapshotsTaken()
+{
+    Tree tree;
+    QString asked;
+    const auto before = showMessage.provide([&asked](const QString& text, const QString&, MessageKind) {
+        asked = text;
+        return true;
+    });
+    QSignalSpy taken(&tree.view, &CDeviceTreeCtrl::snapshotTaken);
+    const auto command = [&tree] {
+        QMenu* menu = tree.openMenu(tree.vehicle());
+        for (QAction* action : menu->actions()) {
+            if (action->text() == LoadText(250))
+                action->trigger();
+        }
+        menu->close();
+    };
+    command();
+    QCOMPARE(asked, LoadText(253));
+
+    tree.model.setData(tree.vehicle(), Qt::Checked, Qt::CheckStateRole);
+    command();
+    QVERIFY(taken.wait());
+    QCOMPARE(taken.takeFirst(), QVariantList({tree.model.node(tree.vehicle())->device.PUName, true}));
+    tree.platform.reply("VodServerQueryReq", {.code = 1}, 1);
+    command();
+    QVERIFY(taken.wait());
+    QCOMPARE(taken.takeFirst().last().toBool(), false);
+    showMessage.provide(before);
+}
+
+void LiveTreeTest::blinksEightTimes()
+{
+    const auto request = [](int device) {
+        return TreeBlinkRequest{DeviceId(QString::number(device)), {}, 1536, 0};
+    };
+    TreeBlinker blinker;
+    QStringList seen;
+    connect(&blinker, &TreeBlinker::shown, &blinker, [&seen](const TreeBlinkRequest& shown, bool alarm) {
+        seen.append(shown.device.text() + (alarm ? u'+' : u'-'));
+    });
+    connect(&blinker, &TreeBlinker::ended, &blinker,
+            [&seen](const TreeBlinkRequest& ended) { seen.append(ended.device.text() + u'.'); });
+    const auto wait = [&seen](std::chrono::milliseconds time, qsizetype count) {
+        Clock::advance(time);
+        return QTest::qWaitFor([&] { return seen.size() >= count; });
+    };
+
+    blinker.add(request(1));
+    blinker.add(request(1)); // comes again at once: begins anew
+    QCOMPARE(seen.join(u' '), u"1+ 1+"_s);
+    for (int i = 2; i <= 8; ++i)
+        QVERIFY(wait(1250ms, i + 1));
+    QCOMPARE(seen.join(u' '), u"1+ 1+ 1- 1+ 1- 1+ 1- 1+ 1- 1."_s);
+    QVERIFY(!blinker.isBlinking());
+
+    for (int i = 1; i <= 3; ++i)
+        blinker.add(request(i));
+    seen.clear();
+    blinker.clear(DeviceId(u"3"_s));
+    QCOMPARE(seen.join(u' '), u"3- 3."_s);
+    QVERIFY(blinker.isBlinking());
+    blinker.clear();
+    QVERIFY(!blinker.isBlinking());
+}
+
+QTEST_MAIN(LiveTreeTest)
+#include "tst_live_tree.moc"

@@ -1,0 +1,106 @@
+// The device tree of the live page and the lists below the windows.
+
+#include <QCompleter>
+#include <QContextMenuEvent>
+#include <QLineEdit>
+#include <QTest>
+
+#include "program/controls/png_button.h"
+#include "program/controls/texts.h"
+#include "program/live/page_preview.h"
+#include "tests/tour/tour.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+/// The live page, with a vehicle open in its tree.
+struct Page
+{
+    explicit Page(const Tour& tour)
+        : tour(tour),
+          frame(tour.find<CMainFrame>()),
+          page(tour.find<CPagePreview>()),
+          tree(page->left().tree())
+    {
+        tour.waitFor("the fleet", [&tour] { return !tour.app.deviceTree.nodes().empty(); });
+        for (const VideoRequest& device : tour.app.devices.GetVideoRequests(true)) {
+            if (device.PuCategory == 1 && !vehicle.isValid())
+                vehicle = tree.devices().find(device.GUID);
+        }
+        camera = vehicle.model()->index(0, 0, vehicle.model()->index(0, 0, vehicle));
+        tree.setCurrentIndex(camera);
+    }
+
+    void pictureOfMenu(const QString& name, const QModelIndex& index) const
+    {
+        tour.pictureOfPopup(name, [&] {
+            tree.scrollTo(index);
+            const QPoint place = tree.visualRect(index).center();
+            QContextMenuEvent event(QContextMenuEvent::Mouse, place, tree.viewport()->mapToGlobal(place));
+            QCoreApplication::sendEvent(tree.viewport(), &event);
+        });
+    }
+
+    const Tour& tour;
+    CMainFrame* frame;
+    CPagePreview* page;
+    CDeviceTreeCtrl& tree;
+    QPersistentModelIndex vehicle;
+    QPersistentModelIndex camera;
+};
+
+void tree(Tour& tour)
+{
+    const Page live(tour);
+    tour.picture(u"tree"_s, live.frame);
+    live.pictureOfMenu(u"tree-menu-area"_s, live.vehicle.parent());
+    live.pictureOfMenu(u"tree-menu-vehicle"_s, live.vehicle);
+    live.pictureOfMenu(u"tree-menu-cameras"_s, live.camera.parent());
+    live.pictureOfMenu(u"tree-menu-camera"_s, live.camera);
+
+    auto text = live.page->left().findChild<QLineEdit*>();
+    QApplication::setActiveWindow(live.frame);
+    text->setFocus();
+    text->setText(u"岭A"_s);
+    QTest::keyClick(text, Qt::Key_Return);
+    tour.waitFor("matches", [] { return QApplication::activePopupWidget(); });
+    tour.picture(u"tree-search"_s, QApplication::activePopupWidget());
+    QApplication::activePopupWidget()->close();
+    text->setText(u"?"_s);
+    QTest::keyClick(text, Qt::Key_Return);
+    tour.picture(u"tree-no-match"_s, &live.page->left());
+    text->clear();
+}
+
+void lists(Tour& tour)
+{
+    const Page live(tour);
+    CBottomPreview& bottom = live.page->bottom();
+    const auto alarms = static_cast<CSortListCtrl*>(bottom.lists().widget(CBottomChildPreview::Alarms));
+    for (int i = 0; i < 3; ++i) {
+        tour.platform->raiseAlarm(i, AlarmKind::VehicleAlarm + i);
+        tour.platform->raiseAlarm(i, AlarmKind::Motion, true, "001");
+    }
+    tour.waitFor("an alarm", [alarms] { return alarms->topLevelItemCount() > 2; });
+    tour.picture(u"live-alarm"_s, live.frame);
+    const char* const names[] = {"vehicles", "alarms", "events"};
+    const auto tabs = bottom.findChildren<CPngButton*>();
+    for (size_t i = 0; i < std::size(names); ++i) {
+        tabs[qsizetype(i)]->click();
+        tour.picture(u"list-"_s + QLatin1StringView(names[i]), &bottom);
+    }
+    tabs[0]->click();
+}
+
+void offLine(Tour& tour)
+{
+    const Page live(tour);
+    tour.platform->stop();
+    tour.waitFor("the end", [&] { return live.vehicle.data().toString().contains(LoadText(257)); });
+    tour.picture(u"platform-gone"_s, live.frame);
+    tour.platform->start();
+    tour.waitFor("the fleet", [&] { return !tour.app.devices.GetVideoRequests(true).empty(); });
+}
+} // namespace
+
+const std::vector<Stop> livePageStops = {{"tree", tree}, {"lists", lists}, {"off-line", offLine}};
