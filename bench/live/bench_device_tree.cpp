@@ -8,6 +8,7 @@
 #include <QTemporaryDir>
 
 #include "demo/demo_platform.h"
+#include "program/controls/theme.h"
 #include "program/live/device_tree_ctrl.h"
 
 using namespace Qt::StringLiterals;

@@ -6,8 +6,8 @@
 #include <QTableView>
 
 #include "program/controls/empty_note.h"
-#include "program/controls/skin.h"
 #include "program/controls/texts.h"
+#include "program/live/vehicle_locks.h"
 #include "program/shell/spreadsheet.h"
 #include "support/base/time.h"
 
@@ -18,20 +18,7 @@ constexpr int rowHeight = 18, headerHeight = 20;
 constexpr int mostAlarms = 500;
 constexpr size_t mostEvents = 10; ///< of one vehicle
 
-/// Cells of carlist.bmp.
-constexpr int vehicleImage = 8, lockImage = 1;
 constexpr int vehicleRecorder = 1;
-
-QString sealText(int state)
-{
-    return LoadText(state == 1 ? 104 : state == 2 ? 105 : 99);
-}
-
-QString lockText(const LockPosition& lock)
-{
-    constexpr std::array<quint32, 5> texts = {99, 113, 112, 106, 114};
-    return LoadText(texts[lock.type < int(texts.size()) ? size_t(lock.type) : 0]);
-}
 } // namespace
 
 CBottomChildPreview::CBottomChildPreview(CDunmarrowApp& app)
@@ -41,8 +28,7 @@ CBottomChildPreview::CBottomChildPreview(CDunmarrowApp& app)
       alarms(new CSortListCtrl),
       lastEvents(new CSortListCtrl),
       events(new CSortListCtrl),
-      locks(new CSortListCtrl),
-      images(LoadSkinIcons(u"carlist.bmp"_s, 18))
+      locks(new CSortListCtrl)
 {
     vehicleView->setModel(&vehicles);
     vehicleView->setIconSize({18, 16});
@@ -63,7 +49,8 @@ CBottomChildPreview::CBottomChildPreview(CDunmarrowApp& app)
     auto eventLists = new QSplitter;
     eventLists->addWidget(lastEvents);
     eventLists->addWidget(events);
-    eventLists->setStretchFactor(0, 1);
+    eventLists->setStretchFactor(0, 3);
+    eventLists->setStretchFactor(1, 2);
     for (QWidget* list : std::initializer_list<QWidget*>{vehicleView, alarms, eventLists, locks})
         addWidget(list); // in the order of List
     for (auto header : findChildren<QHeaderView*>()) {
@@ -90,7 +77,13 @@ void CBottomChildPreview::followFleet()
 
     const EventDispatcher& dispatcher = app.events;
     connect(&dispatcher, &EventDispatcher::deviceStateChanged, this, &CBottomChildPreview::SetVehicleState);
-    connect(&dispatcher, &EventDispatcher::connectionLost, &vehicles, &VehicleList::setAllOffLine);
+    connect(&dispatcher, &EventDispatcher::connectionLost, this, [this] {
+        vehicles.setAllOffLine();
+        for (const Rows& rows : {std::cref(eventRows), std::cref(lockRows)}) {
+            for (const auto& [vehicle, row] : rows)
+                showState(vehicle);
+        }
+    });
     connect(&dispatcher, &EventDispatcher::alarmRow, this, &CBottomChildPreview::InsertInfoItem);
     connect(&dispatcher, &EventDispatcher::vehicleEvent, this, &CBottomChildPreview::AddVehicleEvent);
     connect(&dispatcher, &EventDispatcher::lockStateChanged, this, &CBottomChildPreview::UpdateLockRow);
@@ -102,8 +95,7 @@ void CBottomChildPreview::ReloadTexts()
     vehicles.setHeadings(LoadText(addresses ? 69 : 116), addresses);
     for (size_t column = 0; column < vehicles.headings().size(); ++column)
         vehicleView->setColumnWidth(int(column), vehicles.headings()[column].width);
-    histories.clear(); // new headings empty the lists
-    lockRows.clear();
+    ResetContent(); // as new headings do
     lastEvents->SetHeadings(LoadText(70));
     alarms->SetHeadings(LoadText(71));
     locks->SetHeadings(LoadText(72));
@@ -117,6 +109,7 @@ void CBottomChildPreview::ResetContent()
 {
     vehicles.set({});
     histories.clear();
+    eventRows.clear();
     lockRows.clear();
     for (CSortListCtrl* list : {alarms, lastEvents, events, locks})
         list->clear();
@@ -160,7 +153,14 @@ void CBottomChildPreview::SetVehicleState(const std::vector<DEVICE_NODE>& nodes,
             vehicles.update(pinOf(node.device));
         else
             vehicles.setOnLine(node.device.PUID, onLine);
+        showState(node.device.PUID);
     }
+}
+
+void CBottomChildPreview::SetVehicleAlarm(const DeviceId& vehicle, bool alarm)
+{
+    vehicles.setAlarm(vehicle, alarm);
+    showState(vehicle);
 }
 
 void CBottomChildPreview::SelectVehicle(const DeviceId& vehicle)
@@ -189,20 +189,21 @@ void CBottomChildPreview::AddVehicleEvent(const QString& time, const DeviceId& v
     const auto node = app.devices.GetDeviceNode(vehicle);
     if (!node)
         return;
-    VehicleHistory& history = histories[vehicle.device()];
-    history.events.push_front({time, text});
-    if (history.events.size() > mostEvents)
-        history.events.pop_back();
-    if (!history.row) {
-        history.row = lastEvents->InsertItem(0, {QString::number(lastEvents->topLevelItemCount() + 1)});
-        history.row->setData(0, Qt::UserRole, vehicle.device().text());
-    }
-    history.row->setIcon(1, images.value(vehicleImage));
-    history.row->setText(2, node->device.PUName);
-    history.row->setText(3, LoadText(93));
-    history.row->setText(4, text);
-    history.row->setText(5, time);
-    if (lastEvents->currentItem() == history.row)
+    const DeviceId id = vehicle.device();
+    std::deque<VehicleEvent>& history = histories[id];
+    history.push_front({time, text});
+    if (history.size() > mostEvents)
+        history.pop_back();
+
+    QTreeWidgetItem* row = rowOf(id, lastEvents, eventRows);
+    row->setText(2, node->device.PUName);
+    row->setText(3, LoadText(93));
+    row->setText(4, text);
+    row->setText(5, time);
+    showState(id);
+    if (!lastEvents->currentItem())
+        lastEvents->setCurrentItem(row);
+    else if (lastEvents->currentItem() == row)
         showHistory();
 }
 
@@ -212,7 +213,7 @@ void CBottomChildPreview::showHistory()
     const QTreeWidgetItem* row = lastEvents->currentItem();
     if (!row)
         return;
-    for (const VehicleEvent& event : histories[DeviceId(row->data(0, Qt::UserRole).toString())].events)
+    for (const VehicleEvent& event : histories[DeviceId(row->data(0, Qt::UserRole).toString())])
         events->InsertItem(events->topLevelItemCount(),
                            {QString::number(events->topLevelItemCount() + 1), event.time, event.text});
 }
@@ -223,16 +224,35 @@ void CBottomChildPreview::UpdateLockRow(const AlarmEvent& event)
     const auto node = app.devices.GetDeviceNode(alarm.PUID);
     if (!node)
         return;
-    QTreeWidgetItem*& row = lockRows[alarm.PUID.device()];
-    if (!row) {
-        row =
-            locks->InsertItem(locks->topLevelItemCount(), {QString::number(locks->topLevelItemCount() + 1)});
-        row->setIcon(1, images.value(lockImage));
-    }
+    const DeviceId id = alarm.PUID.device();
+    QTreeWidgetItem* row = rowOf(id, locks, lockRows);
     int column = 2;
     row->setText(column++, node->device.PUName);
     row->setText(column++, sealText(alarm.lock.state));
     for (const LockPosition& lock : alarm.lock.locks)
-        row->setText(column++, lockText(lock));
+        row->setText(column++, lockText(lock.type));
     row->setText(column, alarm.lockTime);
+    showState(id);
+}
+
+/// The vehicle's row in a list, a new one on top if there is none.
+QTreeWidgetItem* CBottomChildPreview::rowOf(const DeviceId& vehicle, CSortListCtrl* list, Rows& rows)
+{
+    QTreeWidgetItem*& row = rows[vehicle];
+    if (!row) {
+        row = list->InsertItem(0, {QString::number(list->topLevelItemCount() + 1)});
+        row->setData(0, Qt::UserRole, vehicle.text());
+    }
+    return row;
+}
+
+/// The same picture as in the list of vehicles.
+void CBottomChildPreview::showState(const DeviceId& vehicle)
+{
+    constexpr int stateColumn = 1;
+    const QVariant picture = vehicles.find(vehicle).siblingAtColumn(stateColumn).data(Qt::DecorationRole);
+    for (const Rows& rows : {std::cref(eventRows), std::cref(lockRows)}) {
+        if (const auto found = rows.find(vehicle.device()); found != rows.end())
+            found->second->setData(stateColumn, Qt::DecorationRole, picture);
+    }
 }

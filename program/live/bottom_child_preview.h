@@ -29,7 +29,7 @@ public:
 
     /// A row on top of the alarms. Their 501st row empties the list first.
     void InsertInfoItem(const QString& time, const QString& source, const QString& text);
-    void SetVehicleAlarm(const DeviceId& vehicle, bool alarm) { vehicles.setAlarm(vehicle, alarm); }
+    void SetVehicleAlarm(const DeviceId& vehicle, bool alarm);
     /// Brings the vehicle's row into view.
     void SelectVehicle(const DeviceId& vehicle);
     void ExportGpsList();
@@ -45,11 +45,7 @@ private:
         QString time;
         QString text;
     };
-    struct VehicleHistory
-    {
-        QTreeWidgetItem* row = nullptr;  ///< shows the latest event
-        std::deque<VehicleEvent> events; ///< the latest first
-    };
+    using Rows = std::unordered_map<DeviceId, QTreeWidgetItem*>; ///< of vehicles in a list
 
     void followFleet();
     GIS_CAR_PIN pinOf(const VideoRequest& device) const;
@@ -58,6 +54,8 @@ private:
     void AddVehicleEvent(const QString& time, const DeviceId& vehicle, const QString& text);
     void showHistory();
     void UpdateLockRow(const AlarmEvent& event);
+    static QTreeWidgetItem* rowOf(const DeviceId& vehicle, CSortListCtrl* list, Rows& rows);
+    void showState(const DeviceId& vehicle);
 
     CDunmarrowApp& app;
     VehicleList vehicles;
@@ -68,8 +66,8 @@ private:
     CSortListCtrl* events;     ///< of the vehicle selected among lastEvents
     CSortListCtrl* locks;
     std::vector<std::pair<EmptyNote*, quint32>> emptyNotes; ///< with their texts
-    const QList<QIcon> images;
 
-    std::unordered_map<DeviceId, VehicleHistory> histories;
-    std::unordered_map<DeviceId, QTreeWidgetItem*> lockRows;
+    std::unordered_map<DeviceId, std::deque<VehicleEvent>> histories; ///< the latest event first
+    Rows eventRows;
+    Rows lockRows;
 };

@@ -60,7 +60,7 @@ CLeftPreview::CLeftPreview(CDunmarrowApp& app)
                 devices->setFocus();
             });
     connect(searchButton, &CPngButton::clicked, this, &CLeftPreview::OnBnClickedSearch);
-    connect(searchText, &QLineEdit::textEdited, nothingFound, &QWidget::hide);
+    connect(searchText, &QLineEdit::textChanged, nothingFound, &QWidget::hide);
     ReloadTexts();
 }
 

@@ -6,6 +6,25 @@
 
 using namespace Qt::StringLiterals;
 
+namespace {
+template <size_t Count>
+QString textOf(const std::array<quint32, Count>& texts, int value)
+{
+    return LoadText(value > 0 && size_t(value) < Count ? texts[size_t(value)] : texts[0]);
+}
+constexpr quint32 unknown = 99;
+} // namespace
+
+QString sealText(int state)
+{
+    return textOf<3>({unknown, 104, 105}, state);
+}
+
+QString lockText(int type)
+{
+    return textOf<5>({unknown, 113, 112, 106, 114}, type);
+}
+
 VehicleLocks::VehicleLocks(const EventDispatcher& events, const SysConfig& settings) : settings(settings)
 {
     connect(&events, &EventDispatcher::lockStateChanged, this, [this](const AlarmEvent& event) {
@@ -22,18 +41,11 @@ QStringList VehicleLocks::lines(const DeviceId& vehicle) const
         return {};
     const auto& [identification, state, locks] = known->second;
 
-    constexpr quint32 unknown = 99;
-    constexpr std::array<quint32, 3> seals{unknown, 104, 105};
-    constexpr std::array<quint32, 5> lockTypes{unknown, 113, 112, 106, 114};
     constexpr std::array<quint32, 3> groups{188, 189, 190}; // of four locks each
-    const auto textOf = [](const auto& texts, int value) {
-        return LoadText(value > 0 && size_t(value) < texts.size() ? texts[size_t(value)] : texts[0]);
-    };
     QString each = LoadText(67) + u':';
     for (size_t i = 0; i < locks.size(); ++i) {
         if (locks[i].type != 0)
-            each +=
-                fillText(u"%s%d:%s "_s, {LoadText(groups[i / 4]), int(i), textOf(lockTypes, locks[i].type)});
+            each += fillText(u"%s%d:%s "_s, {LoadText(groups[i / 4]), int(i), lockText(locks[i].type)});
     }
-    return {LoadText(187) + u':' + textOf(seals, state), each};
+    return {LoadText(187) + u':' + sealText(state), each};
 }

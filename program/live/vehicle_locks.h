@@ -9,6 +9,10 @@
 class EventDispatcher;
 struct SysConfig;
 
+/// State of a vehicle's locks, and condition of one, in words (see ELockState and LockPosition).
+QString sealText(int state);
+QString lockText(int type);
+
 /// How the locks of each vehicle were last reported to stand, as it is written over live video.
 class VehicleLocks : public QObject
 {

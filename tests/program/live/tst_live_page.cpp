@@ -149,7 +149,6 @@ void LivePageTest::keepsTheLatestAlarms()
         emit events.vehicleEvent(QString::number(i), vehicle, u"event %1"_s.arg(i));
     QCOMPARE(last->topLevelItemCount(), 1);
     QCOMPARE(last->topLevelItem(0)->text(4), u"event 12"_s);
-    last->setCurrentItem(last->topLevelItem(0));
     QCOMPARE(ofOne->topLevelItemCount(), 10);
     QCOMPARE(ofOne->topLevelItem(9)->text(2), u"event 3"_s);
 }
