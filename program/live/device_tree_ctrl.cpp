@@ -89,6 +89,8 @@ CDeviceTreeCtrl::CDeviceTreeCtrl(CDunmarrowApp& app)
         if (const auto node = model.node(index); node && node->device.isVideo() && node->device.State)
             emit openChannel(node->device);
     });
+    connect(&app.fleet, &FleetState::positionShown, this,
+            [this](const GIS_CAR_PIN& pin) { model.setPositionKnown(pin.gps.PUID, pin.gps.isValid()); });
     expand(model.index(0, 0));
     ReloadTexts();
 }

@@ -149,6 +149,19 @@ void LiveTreeTest::followsStates()
     QVERIFY(tree.text(root).endsWith(u" [%1/%2]"_s.arg(onLine).arg(all)));
     QVERIFY(tree.camera().flags() & Qt::ItemIsDragEnabled);
 
+    // A vehicle that does not know where it is says so.
+    PuGpsInfo_t position;
+    position.PUID = id.device();
+    const auto showPosition = [&](char status) {
+        position.status = status;
+        tree.app.fleet.add(position);
+        QVERIFY(tree.app.fleet.showNext());
+    };
+    showPosition('V');
+    QCOMPARE(vehicle.data(Qt::ToolTipRole).toString(), LoadText(42));
+    showPosition('A');
+    QCOMPARE(vehicle.data(Qt::ToolTipRole).toString(), QString());
+
     emit tree.app.events.connectionLost(tree.app.devices.TakeOnlineNodes());
     QVERIFY(tree.text(root).endsWith(u" [0/%1]"_s.arg(all)));
     QVERIFY(tree.text(vehicle.parent()).contains(u" [0/"_s));
