@@ -1,5 +1,6 @@
 #include "platform/topology/buffer_op.h"
 
+#include <algorithm>
 #include <cmath>
 #include <stdexcept>
 
@@ -12,8 +13,9 @@ namespace {
 using Polygons = std::vector<Parts::Polygon>;
 using Line = std::span<const PointD>;
 
-/// When more segments than this reach over each other, a line is better buffered half by half.
-constexpr double mostOverlaps = 64;
+/// What reaches over each other is better united in groups of no more than this: a hundred circles on one
+/// spot cross ten thousand times.
+constexpr size_t mostOverlaps = 64;
 
 void append(Polygons& all, Polygons more)
 {
@@ -26,6 +28,32 @@ Drawing drawn(const Polygons& polygons)
     for (const Parts::Polygon& polygon : polygons)
         drawing.addPolygon(polygon, 0);
     return drawing;
+}
+
+Polygons united(const Polygons& polygons)
+{
+    return keptPolygons(Arrangement(drawn(polygons)), {.first = true});
+}
+
+/// The same area in fewer polygons that reach over each other.
+Polygons thinned(Polygons polygons)
+{
+    // Those that lie apart stay as many, and then that is enough.
+    size_t before = 2 * polygons.size();
+    while (polygons.size() > mostOverlaps && 2 * polygons.size() <= before) {
+        before = polygons.size();
+        // Neighbours together: every ring begins with its leftmost place.
+        std::sort(polygons.begin(), polygons.end(), [](const Parts::Polygon& a, const Parts::Polygon& b) {
+            return a.exterior.getStart().compareTo(b.exterior.getStart()) < 0;
+        });
+        Polygons fewer;
+        for (size_t i = 0; i < before; i += mostOverlaps) {
+            const auto group = polygons.begin() + ptrdiff_t(i);
+            append(fewer, united(Polygons(group, group + ptrdiff_t(std::min(mostOverlaps, before - i)))));
+        }
+        polygons = std::move(fewer);
+    }
+    return polygons;
 }
 
 /// Draws what lies within a distance of lines and points.
@@ -69,16 +97,17 @@ private:
     Polygons beside(Line line, BufferParam::BufSide side, BufferParam::EndCapStyle startCap,
                     BufferParam::EndCapStyle endCap)
     {
-        double length = 0;
-        for (size_t i = 1; i < line.size(); ++i)
-            length += line[i].Distance(line[i - 1]);
-        if (double(line.size()) * std::min(1.0, 2 * distance / length) <= mostOverlaps)
+        Box box(line[0], line[0]);
+        for (const PointD& point : line)
+            box.grow(Box(point, point));
+        const double extent = std::max(box.maxX - box.minX, box.maxY - box.minY);
+        if (double(line.size()) * std::min(1.0, 2 * distance / extent) <= double(mostOverlaps))
             return inside(curves.besideLine(line, side, startCap, endCap));
         // The halves have a segment in common, and so both of its corners are turned round.
         const size_t middle = line.size() / 2;
         Polygons halves = beside(line.first(middle + 2), side, startCap, BufferParam::Flat);
         append(halves, beside(line.subspan(middle), side, BufferParam::Flat, endCap));
-        return keptPolygons(Arrangement(drawn(halves)), {.first = true});
+        return united(halves);
     }
 };
 
@@ -111,6 +140,7 @@ Polygons buffer(const Parts& shape, const CBufferOp& parameters)
     }
 
     Drawing drawing = drawn(areas.polygons);
+    edges = thinned(std::move(edges));
     for (const Parts::Polygon& edge : edges)
         drawing.addPolygon(edge, 1);
     return keptPolygons(Arrangement(drawing), {.first = true, .second = grows, .both = grows});
