@@ -1,8 +1,6 @@
 #include "platform/topology/plane/arrangement.h"
 
 #include <algorithm>
-
-#include <algorithm>
 #include <optional>
 #include <stdexcept>
 
