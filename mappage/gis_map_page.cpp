@@ -19,6 +19,13 @@ CGisMapPage::CGisMapPage(QWidget* parent) : QWidget(parent)
         satellite = chosen;
         ApplyMapType();
     });
+    unreachable.setStyleSheet(
+        u"color: #363636; background: #F3F4F5; border: 1px solid #8D9EAE; padding: 3px 8px"_s);
+    unreachable.hide();
+    tiles->failingChanged = [this](bool failing) {
+        unreachable.setVisible(failing);
+        placeNote();
+    };
     ApplyMapType();
     options.home = {};
     SetOptions({});
@@ -73,6 +80,7 @@ void CGisMapPage::ApplyMapType()
         if (!source.home.isEmpty())
             layer.Open(source.home, {});
     };
+    unreachable.hide();
     show(*tiles, std::move(source.tiles));
     show(*names, std::move(source.names));
 
@@ -93,6 +101,7 @@ void CGisMapPage::ApplyMapType()
 void CGisMapPage::ReloadTexts()
 {
     map.ReloadTexts();
+    placeNote();
     for (QWidget* window : findChildren<QWidget*>()) {
         QEvent changed(QEvent::LanguageChange);
         QApplication::sendEvent(window, &changed);
@@ -103,6 +112,15 @@ void CGisMapPage::ReloadTexts()
 void CGisMapPage::resizeEvent(QResizeEvent*)
 {
     map.setGeometry(rect());
+    placeNote();
+}
+
+void CGisMapPage::placeNote()
+{
+    constexpr int bottom = 12;
+    unreachable.setText(MapText(106));
+    unreachable.adjustSize();
+    unreachable.move((width() - unreachable.width()) / 2, height() - unreachable.height() - bottom);
 }
 
 // Places by name

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <QLabel>
+
 #include "mappage/gis_sorvan.h"
 #include "support/base/background.h"
 
@@ -40,7 +42,10 @@ protected:
     void resizeEvent(QResizeEvent* event) override;
 
 private:
+    void placeNote();
+
     CGisSorvan map{this};
+    QLabel unreachable{this}; ///< shown while no tile comes
     CGeoTileLayer* tiles;
     CGeoTileLayer* names; ///< over them
     GIS_WND_OPTION options;

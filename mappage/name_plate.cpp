@@ -7,7 +7,7 @@
 
 double ScreenZoom()
 {
-    return CRenderManager::m_RenderContex.dpiX / 96.0;
+    return CRenderManager::m_RenderContex.Zoom();
 }
 
 NamePlate::NamePlate(const QString& text, QRgb color)

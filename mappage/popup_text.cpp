@@ -43,7 +43,7 @@ QString timeText(qint64 microseconds)
 
 QString placeText(const PuGpsInfo_t& gps)
 {
-    return fillText(u"%s%0.8f  %s%0.8f"_s,
+    return fillText(u"%s%0.8f\u00A0 %s%0.8f"_s,
                     {QChar::fromLatin1(gps.lngDir), gps.lng, QChar::fromLatin1(gps.latDir), gps.lat});
 }
 
@@ -126,5 +126,5 @@ PopupText FixedPointPopup(const GIS_FIXED_POINT& point)
         .add(83, QString::number(point.radius, 'f', 0))
         .add(79, point.LockCard)
         .add(80, point.UnLockCard);
-    return {.title = point.SpecialityName, .time = {}, .rows = table.text()};
+    return {.title = point.SpecialityName, .rows = table.text()};
 }

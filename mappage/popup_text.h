@@ -7,7 +7,7 @@
 struct PopupText
 {
     QString title;
-    QString time;
+    QString time{};
     QString rows;       ///< rich text, a table; everything from outside is escaped
     bool alarm = false; ///< it is about an alarm
     bool video = false; ///< offers the vehicle's video

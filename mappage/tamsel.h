@@ -5,6 +5,7 @@
 #include <memory>
 
 #include <QRect>
+#include <QRgb>
 
 #include "mappage/export.h"
 #include "support/geometry/rect.h"
@@ -40,8 +41,8 @@ struct GIS_LIB_OPTION
     /// 0 Google, 1 Baidu, 2 AMap, 3 51ditu, 4 Mapabc, 5 Bing, 6 Tianditu, 7 the platform's own
     int mapType = 1;
     /// The platform's map server, up to and with "/Hallowel.exe"; empty while there is none.
-    QString serverUrl;
-    QString workspace;      ///< file with further layers
+    QString serverUrl{};
+    QString workspace{};    ///< file with further layers
     int addressService = 0; ///< as for GisCreateAddressParse
 
     friend bool operator==(const GIS_LIB_OPTION&, const GIS_LIB_OPTION&) = default;
@@ -105,21 +106,21 @@ struct PlaceResult
 struct GisEventCallBack
 {
     /// The operator wants to see a vehicle's video.
-    std::function<void(const DeviceId& vehicle)> videoWanted;
+    std::function<void(const DeviceId& vehicle)> videoWanted = nullptr;
     /// An area was drawn to find the vehicles in it.
-    std::function<void(const RectB& area)> areaSearched;
-    std::function<void(const PointD& place)> mouseMoved;
-    std::function<void(const RectB& view)> viewChanged;
+    std::function<void(const RectB& area)> areaSearched = nullptr;
+    std::function<void(const PointD& place)> mouseMoved = nullptr;
+    std::function<void(const RectB& view)> viewChanged = nullptr;
     /// A fence or a route line was drawn. Afterwards it is on the map, unless there are too many.
-    std::function<void(const GIS_ENCLOSURE& fence)> fenceDrawn;
-    std::function<void(const GIS_PRELINE& line)> lineDrawn;
-    std::function<void()> drawingsCleared;
+    std::function<void(const GIS_ENCLOSURE& fence)> fenceDrawn = nullptr;
+    std::function<void(const GIS_PRELINE& line)> lineDrawn = nullptr;
+    std::function<void()> drawingsCleared = nullptr;
     /// GisSearchMap has ended; empty when it found nothing, or failed.
-    std::function<void(const std::vector<PlaceResult>& places)> placesFound;
+    std::function<void(const std::vector<PlaceResult>& places)> placesFound = nullptr;
     /// The track of a vehicle was played to its end.
-    std::function<void(const DeviceId& vehicle)> trackEnded;
+    std::function<void(const DeviceId& vehicle)> trackEnded = nullptr;
     /// An alarm on the played track was double-clicked; its time in microseconds since 1970.
-    std::function<void(qint64 time)> trackAlarmChosen;
+    std::function<void(qint64 time)> trackAlarmChosen = nullptr;
 };
 
 /// A page that fills its parent, with which it ends. Null without a parent.

@@ -53,9 +53,9 @@ HttpClient::~HttpClient()
 
 HttpAnswer HttpClient::HttpDownload(const QString& url)
 {
+    constexpr int tries = 3; // some servers refuse the first requests of a connection
     HttpAnswer answer = download(url.toUtf8());
-    // Some servers refuse the first request of a connection.
-    if (answer.status == 401 || answer.status == 407)
+    for (int done = 1; done < tries && (answer.status == 401 || answer.status == 407); ++done)
         answer = download(url.toUtf8());
     return answer;
 }

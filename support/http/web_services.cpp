@@ -1,13 +1,16 @@
 #include "support/http/web_services.h"
 
+#include <QFileInfo>
+
 #include "support/base/files.h"
 #include "support/base/xml.h"
 
 using namespace Qt::StringLiterals;
 
-WebService ReadWebService(const QString& name)
+namespace {
+
+std::optional<WebService> find(const QString& path, const QString& name)
 {
-    const QString path = Folders::data() + "/WebServices.xml"_L1;
     QString error = u"cannot be read"_s;
     const std::optional<QByteArray> file = readFile(path);
     const std::optional<XmlElement> root = file ? parseXml(*file, &error) : std::nullopt;
@@ -17,9 +20,23 @@ WebService ReadWebService(const QString& name)
     }
     for (const XmlElement& service : root->children) {
         if (service.attribute(u"name") == name)
-            return {.servers = service.attribute(u"servers").simplified().split(u' ', Qt::SkipEmptyParts),
-                    .home = service.attribute(u"home"),
-                    .key = service.attribute(u"key")};
+            return WebService{.servers =
+                                  service.attribute(u"servers").simplified().split(u' ', Qt::SkipEmptyParts),
+                              .home = service.attribute(u"home"),
+                              .key = service.attribute(u"key")};
     }
     return {};
+}
+
+} // namespace
+
+WebService ReadWebService(const QString& name)
+{
+    const QString own = Folders::settings() + "/WebServices.xml"_L1;
+    std::optional<WebService> service;
+    if (QFileInfo::exists(own))
+        service = find(own, name);
+    if (!service)
+        service = find(Folders::data() + "/WebServices.xml"_L1, name);
+    return service.value_or(WebService());
 }

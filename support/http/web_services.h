@@ -4,7 +4,8 @@
 
 #include "support/http/export.h"
 
-/// A public web service, as WebServices.xml in the data folder names it. Empty texts where nothing is known.
+/// A public web service, as WebServices.xml names it: that in the settings folder, if there is one, and else
+/// the one in the data folder. Empty texts where nothing is known.
 struct WebService
 {
     QStringList servers; ///< addresses without a path; any of them will do

@@ -105,6 +105,10 @@ void CGeoTileLayer::Draw(QPainter& painter, const RectB& part)
         tiles = std::make_unique<VisibleTiles>(
             provider, HttpOptions{.timeout = timeOut, .userAgent = userAgent},
             [this](const TileId& tile) { GetGeoMap().FreshDynamic(pixelsOf(tile)); });
+        tiles->failingChanged = [this](bool failing) {
+            if (failingChanged)
+                failingChanged(failing);
+        };
     }
     const int level = fittingLevel();
     shift = currentOffset(level);

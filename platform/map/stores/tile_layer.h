@@ -28,6 +28,8 @@ public:
     /// Moves the tiles by these pixels on level 19, by half of them on level 18 and so on. Sources with an
     /// offset of a known type are moved by that instead.
     void SetOffset(const QPoint& pixels) { offset = pixels; }
+    /// Called when no tile comes any more, which are asked for on and on, and when the next one has come.
+    std::function<void(bool failing)> failingChanged;
     /// Lets go of all tiles; the next redraw asks for them anew.
     void ClearCache();
 

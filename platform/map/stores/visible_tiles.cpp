@@ -79,8 +79,10 @@ void VisibleTiles::receive(const TileAnswer& answer)
     Cell& cell = entry->second;
     if (!answer.picture.image.isNull()) {
         cell.picture = answer.picture;
-        if (answer.picture.complete)
+        if (answer.picture.complete) {
             cell.request = 0;
+            countFailure(false);
+        }
         return changed(entry->first);
     }
 
@@ -91,6 +93,18 @@ void VisibleTiles::receive(const TileAnswer& answer)
     cell.retryTime = Clock::steady() + pause;
     if (!retryTimer.isActive() || retryTimer.remainingTimeAsDuration() > pause)
         retryTimer.start(Clock::nap(pause));
+    countFailure(true);
+}
+
+/// A service may lack some tiles.
+void VisibleTiles::countFailure(bool failed)
+{
+    constexpr int many = 8;
+    const bool before = failuresInRow >= many;
+    failuresInRow = failed ? failuresInRow + 1 : 0;
+    const bool now = failuresInRow >= many;
+    if (now != before && failingChanged)
+        failingChanged(now);
 }
 
 void VisibleTiles::retry()

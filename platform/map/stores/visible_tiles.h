@@ -18,6 +18,9 @@ public:
 
     VisibleTiles(std::shared_ptr<const CTileProvider> provider, const HttpOptions& options, Changed changed);
 
+    /// Called when no tile comes any more, and when the next one has come.
+    std::function<void(bool failing)> failingChanged;
+
     /// Tells what the window shows. To be called at every drawing.
     void Show(int level, const TileRange& range);
     /// A tile's own picture, of any level; null when it is not here.
@@ -35,6 +38,7 @@ private:
     };
 
     void receive(const TileAnswer& answer);
+    void countFailure(bool failed);
     void retry();
 
     std::shared_ptr<const CTileProvider> provider;
@@ -42,6 +46,7 @@ private:
     std::map<TileId, Cell> cells;
     QCache<TileId, QImage> left; ///< whole tiles that the window showed before
     QString lastError;
+    int failuresInRow = 0;
     QTimer retryTimer;
     CTileControl control;
 };

@@ -61,7 +61,7 @@ void TestHttp::answers_data()
     QTest::newRow("no HTTP") << Reply{"gnqbe\r\n\r\n", true} << none << 1;
     QTest::newRow("silent") << Reply{} << none << 1;
     QTest::newRow("not found") << WebPeer::document("map", "404 Not Found") << none << 1;
-    QTest::newRow("refused again and again") << WebPeer::document("map", "401 Unauthorized") << none << 2;
+    QTest::newRow("refused again and again") << WebPeer::document("map", "401 Unauthorized") << none << 3;
     QTest::newRow("to a file") << WebPeer::document({}, "302 Found", "Location: file:///etc/hostname\r\n")
                                << none << 1;
 }

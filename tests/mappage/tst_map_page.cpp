@@ -1,0 +1,378 @@
+// A map page in a window, beside the demo platform's map server.
+
+#include <QLabel>
+#include <QMouseEvent>
+#include <QStandardPaths>
+#include <QTemporaryDir>
+
+#include "demo/demo_platform.h"
+#include "mappage/gis_map_page.h"
+#include "mappage/map_button.h"
+#include "support/base/files.h"
+#include "support/base/seam.h"
+#include "tests/testing/test.h"
+
+using namespace Qt::StringLiterals;
+
+class MapPageTest : public Test
+{
+    Q_OBJECT
+
+private slots:
+    void initTestCase();
+    void cleanup();
+    void cleanupTestCase();
+
+    void withoutPage();
+    void showsTiles();
+    void saysThatNoTilesCome();
+    void followsVehicles();
+    void tellsAboutVehicles();
+    void waitsForTheOperator();
+    void blinksUntilItIsOver();
+    void drawsFences();
+    void drawsRoutes();
+    void measuresAndSaves();
+    void findsPlaces();
+    void speaksAnotherLanguage();
+    void forgetsTheSession();
+
+private:
+    void openPage();
+    CGisSorvan& map() { return page->GetMap(); }
+    GIS_CAR_PIN addCar(const PointD& place, int seconds = 0);
+    QPoint pixelOf(const PointD& place) { return map().PJtoDev(map().BLtoPJ(place)).toPoint(); }
+    void drag(const QPoint& from, const QPoint& to);
+
+    std::unique_ptr<DemoPlatform> platform;
+    std::unique_ptr<QWidget> host;
+    CGisMapPage* page = nullptr;
+};
+
+namespace {
+
+const PointD town(113.25, 25.35);
+const DeviceId vehicle(u"4403000101000000000000000001"_s);
+
+} // namespace
+
+void MapPageTest::initTestCase()
+{
+    QStandardPaths::setTestModeEnabled(true);
+    platform = std::make_unique<DemoPlatform>();
+    const QString server = u"http://127.0.0.1:%1"_s.arg(platform->mapPort());
+    QVERIFY(writeFile(
+        Folders::settings() + "/WebServices.xml"_L1,
+        u"<WebServices><Service name='PlaceSearch' servers='%1'/></WebServices>"_s.arg(server).toUtf8()));
+    GisInitLib();
+    GisSetMapLibOpction(
+        {.mapType = 7, .serverUrl = server + "/Hallowel.exe"_L1, .addressService = PlatformAddresses});
+}
+
+void MapPageTest::openPage()
+{
+    QVERIFY(GisSetLanguageXmlW(Folders::data() + "/Language/CHS/VelmoraChs.xml"_L1));
+    host = std::make_unique<QWidget>();
+    host->resize(800, 600);
+    page = GisCreateSorvan(host.get());
+    host->show();
+    GisSetMapScreenCenterAndLevel(page, town, 16);
+}
+
+void MapPageTest::cleanup()
+{
+    host.reset();
+    GisClearMapData(MapData::Everything);
+}
+
+void MapPageTest::cleanupTestCase()
+{
+    GisReleaseLib();
+}
+
+GIS_CAR_PIN MapPageTest::addCar(const PointD& place, int seconds)
+{
+    GIS_CAR_PIN car;
+    car.gps.PUID = vehicle;
+    car.gps.status = 'A';
+    car.gps.lng = place.x;
+    car.gps.lat = place.y;
+    car.gps.time = seconds * 1'000'000LL;
+    car.label = u"岭A·21623"_s;
+    car.state = CarState::OnLine;
+    GisAddCarMapPin(page, car, false, true);
+    return car;
+}
+
+void MapPageTest::drag(const QPoint& from, const QPoint& to)
+{
+    QTest::mousePress(&map(), Qt::LeftButton, {}, from);
+    QMouseEvent move(QEvent::MouseMove, to, map().mapToGlobal(to), Qt::NoButton, Qt::LeftButton, {});
+    QApplication::sendEvent(&map(), &move);
+    QTest::mouseRelease(&map(), Qt::LeftButton, {}, to);
+}
+
+void MapPageTest::withoutPage()
+{
+    QVERIFY(!GisCreateSorvan(nullptr));
+    QCOMPARE(GisGetCurLevel(nullptr), -1);
+    QCOMPARE(GisAddPoint(nullptr, town, 9910063), -1);
+    QCOMPARE(GisAddEnclosure(nullptr, {}), NotAdded);
+    QCOMPARE(GisAddPreLine(nullptr, {}), NotAdded);
+    QCOMPARE(GisCountPreLine(nullptr), 0);
+    QVERIFY(!GisSetCarVisible(nullptr, vehicle, true));
+    QVERIFY(!GisGetCurMapBound(nullptr).valid);
+}
+
+/// The platform's own map: it needs no internet.
+void MapPageTest::showsTiles()
+{
+    openPage();
+    const QColor river(0x9F, 0xBF, 0xD5);
+    QTRY_VERIFY_WITH_TIMEOUT(
+        [&] {
+            const QImage picture = map().ExportMap();
+            int count = 0;
+            for (int x = 0; x < picture.width(); x += 4)
+                for (int y = 0; y < picture.height(); y += 4)
+                    count += picture.pixelColor(x, y) == river;
+            return count > 500;
+        }(),
+        20000);
+    QCOMPARE(GisGetCurLevel(page), 16);
+    QVERIFY(std::abs(GisGetScreenCenter(page).x - town.x) < 1e-4);
+}
+
+void MapPageTest::saysThatNoTilesCome()
+{
+    openPage();
+    const auto isSaid = [&] {
+        auto note = page->findChild<QLabel*>({}, Qt::FindDirectChildrenOnly);
+        return note->isVisible() && note->text().startsWith(u"无法连接地图服务"_s);
+    };
+    platform->reply("getmap", {.code = 503});
+    GisSetMapCenter(page, {100, 30});
+    QTRY_VERIFY(isSaid());
+    platform->reply("getmap", {}, 0);
+    GisSetMapCenter(page, {100.1, 30});
+    QTRY_VERIFY(!isSaid());
+}
+
+/// The map goes with the vehicle, but stays where the operator has dragged it.
+void MapPageTest::followsVehicles()
+{
+    openPage();
+    addCar(town);
+    GisDoPositionByPuid(page, vehicle, FollowMode::Follow);
+    PointD place = town;
+    for (int second = 1; second < 30; ++second) {
+        place.x += 0.001;
+        addCar(place, second);
+        QVERIFY(map().rect().contains(pixelOf(place)));
+    }
+
+    const double before = GisGetScreenCenter(page).x;
+    drag({600, 300}, {100, 300});
+    drag({600, 300}, {100, 300});
+    const double looked = GisGetScreenCenter(page).x;
+    QVERIFY(looked > before && !map().rect().contains(pixelOf(place)));
+    addCar(place, 31);
+    QCOMPARE(GisGetScreenCenter(page).x, looked);
+
+    GisDoPositionByPuid(page, vehicle);
+    QVERIFY(map().rect().contains(pixelOf(place)));
+    GisDoPositionByPuid(page, vehicle, FollowMode::Leave);
+    addCar({place.x + 1, place.y}, 32);
+    QVERIFY(!map().rect().contains(pixelOf({place.x + 1, place.y})));
+}
+
+void MapPageTest::tellsAboutVehicles()
+{
+    openPage();
+    DeviceId asked;
+    GisRegisterCallBack(page, {.videoWanted = [&](const DeviceId& id) { asked = id; }});
+    addCar(town);
+    auto popup = map().findChild<MapPopup*>();
+    QVERIFY(GisSetCarVisible(page, vehicle, true));
+    const auto rest = [&] {
+        QTest::mouseMove(&map(), pixelOf(town) + QPoint(3, 3));
+        return QTest::qWaitFor([&] { return popup->isVisible(); }, 500);
+    };
+    QTRY_VERIFY(rest());
+    QTest::mouseClick(popup, Qt::LeftButton, {}, popup->GetVideoLink().center());
+    QCOMPARE(asked, vehicle);
+    QTest::mouseMove(&map(), QPoint(10, 590));
+    QVERIFY(!popup->isVisible());
+}
+
+/// An alarm wants to show its vehicle while the operator drags the map.
+void MapPageTest::waitsForTheOperator()
+{
+    openPage();
+    addCar(town);
+    GisSetCarVisible(page, vehicle, true);
+    GisSetMapCenter(page, {114, 26});
+    QTest::mousePress(&map(), Qt::LeftButton, {}, {100, 100});
+    GisDoPositionByPuid(page, vehicle, FollowMode::Unchanged, CurrentLevel, true);
+    QVERIFY(GisGetScreenCenter(page).x > 113.9);
+    QTest::mouseRelease(&map(), Qt::LeftButton, {}, {100, 100});
+    QVERIFY(GisGetScreenCenter(page).x < 113.3);
+}
+
+void MapPageTest::blinksUntilItIsOver()
+{
+    openPage();
+    addCar(town);
+    GisSetCarVisible(page, vehicle, true);
+    GisSetCarState(page, vehicle, CarState::Alarm, u"超速"_s);
+    const auto hasRing = [&] {
+        constexpr int size = 60, pin = 20;
+        const QImage around =
+            map().grab(QRect(pixelOf(town) - QPoint(size, size) / 2, QSize(size, size))).toImage();
+        for (int x = 0; x < size / 2 - pin; ++x) {
+            const QColor color = around.pixelColor(x, size / 2);
+            if (color.red() > color.green() + 20)
+                return true;
+        }
+        return false;
+    };
+    QTRY_VERIFY(hasRing());
+    constexpr int cycle = 20;
+    for (int picture = 0; picture < 3 * cycle; ++picture)
+        map().OnTimer(AnimationTimer);
+    QTRY_VERIFY(hasRing());
+    GisSetCarVisible(page, vehicle, false);
+    QTRY_VERIFY(!hasRing());
+}
+
+void MapPageTest::drawsFences()
+{
+    openPage();
+    std::vector<GIS_ENCLOSURE> drawn;
+    GisRegisterCallBack(page, {.fenceDrawn = [&](const GIS_ENCLOSURE& fence) { drawn.push_back(fence); }});
+    GisSetSorvanOpction(page, {.circle = true, .rectangle = true, .polygon = true});
+    GisAddEnclosure(page, {.id = 6, .points = {{.lng = town.x, .lat = town.y}}});
+    GisEnclosureLimitNum(page, EnclosureKind::Circle, 2);
+
+    map().Run(MapCommand::Circle);
+    drag({300, 300}, {400, 300});
+    drag({300, 300}, {400, 300});
+    QCOMPARE(drawn.size(), 2u);
+    QCOMPARE(drawn[0].id, 7);
+    const double metres = map().GetGroundResolution() * 100;
+    QVERIFY(std::abs(drawn[0].radius - metres) < metres / 100);
+    QCOMPARE(GisCountEnclosure(page, EnclosureKind::Circle), 2);
+
+    map().Run(MapCommand::Rectangle);
+    drag({300, 300}, {300, 400});
+    QCOMPARE(drawn.size(), 2u);
+    drag({300, 300}, {200, 400});
+    QCOMPARE(drawn.back().kind, EnclosureKind::Rectangle);
+
+    map().Run(MapCommand::Polygon);
+    for (const QPoint& corner : {QPoint(300, 300), QPoint(400, 300), QPoint(400, 400)})
+        QTest::mouseClick(&map(), Qt::LeftButton, {}, corner);
+    QTest::mouseDClick(&map(), Qt::LeftButton, {}, {300, 400});
+    QCOMPARE(drawn.back().kind, EnclosureKind::Polygon);
+    QCOMPARE(drawn.back().points.size(), 3u);
+    GisClearEnclosure(page, 0, true);
+    QCOMPARE(GisCountEnclosure(page, EnclosureKind::Polygon), 0);
+}
+
+void MapPageTest::drawsRoutes()
+{
+    openPage();
+    std::optional<GIS_PRELINE> drawn;
+    GisRegisterCallBack(page, {.lineDrawn = [&](const GIS_PRELINE& line) { drawn = line; }});
+    GisPreLineLimitNum(page, 1);
+    map().Run(MapCommand::Route);
+    for (int line = 0; line < 2; ++line) {
+        for (const QPoint& corner : {QPoint(300, 300), QPoint(400, 300), QPoint(400, 400)})
+            QTest::mouseClick(&map(), Qt::LeftButton, {}, corner);
+        QTest::mouseDClick(&map(), Qt::LeftButton, {}, {400, 400});
+    }
+    QVERIFY(drawn);
+    QCOMPARE(GisCountPreLine(page), 1);
+    const double metres = map().GetGroundResolution() * 200;
+    QVERIFY(std::abs(drawn->points.back().length - metres) < metres / 100);
+}
+
+void MapPageTest::measuresAndSaves()
+{
+    openPage();
+    QString said;
+    showMessage.provide([&](const QString& text, const QString&, MessageKind) {
+        said = text;
+        return true;
+    });
+    GisSwitchMapTool(page, MapTool::Area);
+    for (const QPoint& corner : {QPoint(300, 300), QPoint(400, 300), QPoint(400, 400)})
+        QTest::mouseClick(&map(), Qt::LeftButton, {}, corner);
+    QTest::mouseDClick(&map(), Qt::LeftButton, {}, {300, 400});
+    QVERIFY2(said.startsWith(u"球面面积为0."_s), qPrintable(said));
+
+    QTemporaryDir folder;
+    const QString file = folder.filePath(u"map.jpg"_s);
+    chooseFileToSave.provide([&](const QString&, const QString&) { return file; });
+    GisSwitchMapTool(page, MapTool::SavePicture);
+    QCOMPARE(QImage(file).size(), map().size());
+    chooseFileToSave.provide([&](const QString&, const QString&) { return u"/nowhere/map.jpg"_s; });
+    GisSwitchMapTool(page, MapTool::SavePicture);
+    QCOMPARE(said, u"地图图片未能保存，请选择其他位置后重试。"_s);
+}
+
+void MapPageTest::findsPlaces()
+{
+    openPage();
+    std::optional<std::vector<PlaceResult>> found;
+    GisRegisterCallBack(page,
+                        {.placesFound = [&](const std::vector<PlaceResult>& places) { found = places; }});
+    GisSearchMap(page, u"加油站"_s);
+    QTRY_VERIFY(found);
+    QVERIFY(found->size() > 1 && found->size() <= 10);
+    QCOMPARE(found->at(0).address, u"临溪市建设路338号"_s);
+    GisPantoSearchMap(page, 1);
+    QVERIFY(std::abs(GisGetScreenCenter(page).x - found->at(1).position.x) < 1e-3);
+
+    found.reset();
+    platform->reply("BESN", {.code = 500}, 1);
+    GisSearchMap(page, u"加油站"_s);
+    QTRY_VERIFY(found);
+    QVERIFY(found->empty() && map().places.empty());
+}
+
+void MapPageTest::speaksAnotherLanguage()
+{
+    openPage();
+    auto button = map().findChild<CMapButton*>();
+    const QString chinese = button->toolTip();
+    QVERIFY(!GisSetLanguageXmlW(u"/nowhere.xml"_s));
+    QCOMPARE(button->toolTip(), chinese);
+    QVERIFY(GisSetLanguageXmlW(Folders::data() + "/Language/ENG/VelmoraEng.xml"_L1));
+    for (CMapButton* label : map().findChildren<CMapButton*>())
+        QVERIFY2(label->toolTip().isValidUtf16() && label->toolTip()[0].unicode() < 128,
+                 qPrintable(label->toolTip()));
+}
+
+/// The next user sees nothing of the last one.
+void MapPageTest::forgetsTheSession()
+{
+    openPage();
+    addCar(town);
+    GisEnableCarTrack(page, vehicle);
+    GIS_FIXED_POINT station;
+    station.lng = town.x;
+    station.lat = town.y;
+    station.radius = 500;
+    GisAddFixedPoint(page, station);
+    GisAddEnclosure(page, {.id = 1, .radius = 500, .points = {{.lng = town.x, .lat = town.y}}});
+    GisAddPreLine(page, {.id = 1, .points = {{.lng = town.x, .lat = town.y}}});
+    GisClearMapData(MapData::Everything);
+    QCOMPARE(GisCountEnclosure(page, EnclosureKind::Circle) + GisCountPreLine(page), 0);
+    QVERIFY(!GisSetCarVisible(page, vehicle, true));
+    QTest::mouseMove(&map(), pixelOf(town));
+    QVERIFY(!QTest::qWaitFor([&] { return map().findChild<MapPopup*>()->isVisible(); }, 500));
+}
+
+QTEST_MAIN(MapPageTest)
+#include "tst_map_page.moc"
