@@ -1,5 +1,7 @@
 #include "program/shell/child_view.h"
 
+#include <QCloseEvent>
+
 void CChildView::addPage(int number, CPage* page)
 {
     pages[number] = page;
@@ -20,4 +22,11 @@ void CChildView::ClosePages()
 {
     for (const auto& [number, page] : pages)
         page->ClosePage();
+}
+
+void CChildView::closeEvent(QCloseEvent* event)
+{
+    event->ignore();
+    // Later: the window that is being closed goes with it.
+    QMetaObject::invokeMethod(this, &CChildView::toggleFullScreen, Qt::QueuedConnection);
 }

@@ -25,6 +25,10 @@ signals:
     void pageShown(int number);
     void toggleFullScreen();
 
+protected:
+    /// Only as a window of its own, which covers the screen: goes back into the main window.
+    void closeEvent(QCloseEvent* event) override;
+
 private:
     std::map<int, CPage*> pages;
 };

@@ -10,6 +10,8 @@ using namespace std::chrono_literals;
 InitialQuery::InitialQuery(CDunmarrowApp& app) : app(app)
 {
     connect(&app.deviceTree, &DeviceTree::loaded, this, &InitialQuery::onDevicesLoaded);
+    // Devices that were read before the loss would seem to be on line.
+    connect(&app.events, &EventDispatcher::connectionLost, &app.deviceTree, &DeviceTree::stop);
     connect(&app.events, &EventDispatcher::connectionRegained, &app.deviceTree, &DeviceTree::load);
 }
 
@@ -58,6 +60,8 @@ void InitialQuery::askForMapServers()
 
 void InitialQuery::onDevicesLoaded()
 {
+    if (servers.isRunning()) // a connection regained early was faster; the devices follow in their turn
+        return;
     if (!running) { // after a regained connection
         app.intake.setReady(true);
         return;

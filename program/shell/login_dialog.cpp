@@ -285,8 +285,12 @@ void CLoginDlg::onFinished(bool signedIn)
     loginButton->setEnabled(true);
     if (!signedIn)
         return;
-    if (save->isChecked() && !users.remember(typed.server, typed.port, typed.userName, typed.password))
+    if (save->isChecked() && !users.remember(typed.server, typed.port, typed.userName, typed.password)) {
+        const QPointer<CLoginDlg> self(this);
         showMessage(LoadText(1404), LoadText(1209), MessageKind::Notice);
+        if (!self || !isVisible())
+            return; // the session ended meanwhile
+    }
     accept();
 }
 

@@ -49,8 +49,13 @@ CMainFrame::CMainFrame(CDunmarrowApp& app)
     view->ShowPage(CPage::Live);
     followEvents();
 
-    leaveFullScreen =
-        new QShortcut(Qt::Key_Escape, this, this, &CMainFrame::ToggleFullScreen, Qt::ApplicationShortcut);
+    leaveFullScreen = new QShortcut(
+        Qt::Key_Escape, this,
+        [this] {
+            info.Close();
+            ToggleFullScreen();
+        },
+        Qt::ApplicationShortcut);
     leaveFullScreen->setEnabled(false);
     new QShortcut(
         Qt::Key_F1, this,

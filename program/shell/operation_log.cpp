@@ -161,7 +161,9 @@ bool CDBConnection::AppendLogs(std::vector<LOG_INFO> rows)
     if (!database || !execute(database, "BEGIN IMMEDIATE"))
         return false;
     for (LOG_INFO& row : rows) {
-        if (row.LogTime <= lastTime)
+        // Rows that come at once follow each other. A clock that was set back counts.
+        const QString asked = row.LogTime;
+        if (asked >= lastAsked && asked <= lastTime)
             row.LogTime = next(lastTime);
         Inserted result = insert(database, row);
         while (result == Inserted::TimeIsTaken && !row.LogTime.isEmpty()) {
@@ -172,6 +174,7 @@ bool CDBConnection::AppendLogs(std::vector<LOG_INFO> rows)
             execute(database, "ROLLBACK");
             return false;
         }
+        lastAsked = asked;
         lastTime = row.LogTime;
     }
     return execute(database, "COMMIT") || (execute(database, "ROLLBACK"), false);

@@ -69,7 +69,8 @@ private:
     void Close();
 
     sqlite3* database = nullptr;
-    QString lastTime; ///< of the last appended row
+    QString lastAsked; ///< time that the last appended row came with
+    QString lastTime;  ///< and the one it was stored under
 };
 
 /// Writes the operation log on a thread of its own. Any thread may add rows. The end waits for the last ones.

@@ -19,5 +19,6 @@ QString GetBuildTime()
 
 bool IsNewerVersion(const QString& offered, const QString& own)
 {
-    return QVersionNumber::fromString(offered) > QVersionNumber::fromString(own);
+    const auto number = [](const QString& text) { return QVersionNumber::fromString(text).normalized(); };
+    return number(offered) > number(own);
 }

@@ -1,7 +1,6 @@
 #include "program/shell/window_sequence.h"
 
 #include <QApplication>
-#include <QPointer>
 
 #include "program/controls/texts.h"
 #include "program/shell/helpers.h"
@@ -52,8 +51,10 @@ WindowSequence::WindowSequence(CDunmarrowApp& app) : app(app)
 {
     QApplication::setQuitOnLastWindowClosed(false);
     connect(&app, &CDunmarrowApp::userSwitched, this, &WindowSequence::SwitchUser);
-    connect(&app.events, &EventDispatcher::sessionEnded, this,
-            [this](const AlarmInfo& notice) { SwitchUser(reasonOf(notice, this->app.edition())); });
+    connect(&app.events, &EventDispatcher::sessionEnded, this, [this](const AlarmInfo& notice) {
+        if (!afterSession) // else the operator is leaving anyway
+            SwitchUser(reasonOf(notice, this->app.edition()));
+    });
     connect(&app, &CDunmarrowApp::signedOut, this, [this] {
         if (const auto then = std::exchange(afterSession, nullptr))
             then();
@@ -120,10 +121,9 @@ bool WindowSequence::offersNewClient(const Answer<QString>& offered)
     }
     if (!IsNewerVersion(*offered, GetFileVersionText()))
         return false;
-    const QPointer<CSplashDlg> asking(splash.get());
     const bool update = showMessage(LoadText(27), LoadText(23), MessageKind::Question);
-    if (!asking)
-        return true; // left meanwhile
+    if (!splash)
+        return true; // the session ended meanwhile
     if (!update)
         return false;
     openOnDesktop(u"http://%1/cmu"_s.arg(app.login.server));

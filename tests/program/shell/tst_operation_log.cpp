@@ -61,9 +61,18 @@ void OperationLogTest::keepsEveryRow()
         QCOMPARE(rows->at(size_t(i)).MsgContent, QString::number(i));
     QCOMPARE(rows->front().UserName, u"anna"_s);
 
-    // A clock that was set back does not bring rows out of order.
-    QVERIFY(database.AppendLogs({{u"2999-01-01 00:00:00:999"_s, 1, 0, {}, {}, {}}, rows->front()}));
-    QCOMPARE(database.QueryLogPage({}, 301, 1)->front().LogTime, u"2999-01-01 00:00:01:000"_s);
+    // Rows of one moment follow each other; after the clock was set back they have the right time again.
+    const auto row = [](const char16_t* time) {
+        return LOG_INFO{QString::fromUtf16(time), 1, 0, {}, {}, {}};
+    };
+    QVERIFY(database.AppendLogs({row(u"2999-01-01 00:00:00:999"), row(u"2999-01-01 00:00:00:999"),
+                                 row(u"2998-01-01 00:00:00:000"), row(u"2998-01-01 00:00:00:000")}));
+    QStringList times;
+    const auto added = database.QueryLogPage({}, 300, 10);
+    for (const LOG_INFO& stored : *added)
+        times.append(stored.LogTime);
+    QCOMPARE(times, QStringList({u"2998-01-01 00:00:00:000"_s, u"2998-01-01 00:00:00:001"_s,
+                                 u"2999-01-01 00:00:00:999"_s, u"2999-01-01 00:00:01:000"_s}));
 }
 
 void OperationLogTest::textsAsTheyAre()

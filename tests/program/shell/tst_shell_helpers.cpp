@@ -116,6 +116,7 @@ void ShellHelpersTest::smallHelpers()
 
     QVERIFY(IsNewerVersion(u"1.10.0"_s, u"1.9.0"_s) && IsNewerVersion(u"1.3.4"_s, u"1.3.3"_s));
     QVERIFY(!IsNewerVersion(u"1.9.0"_s, u"1.10.0"_s) && !IsNewerVersion(u"1.9.0"_s, u"1.9.0"_s));
+    QVERIFY(!IsNewerVersion(u"1.9.0.0"_s, u"1.9.0"_s));
     QVERIFY(!IsNewerVersion({}, u"1.9.0"_s) && !IsNewerVersion(u"none"_s, u"1.9.0"_s));
     QVERIFY(IsNewerVersion(u"99.0"_s, GetFileVersionText()));
     QVERIFY(QDateTime::fromString(GetBuildTime(), u"yyyy-MM-dd hh:mm:ss"_s).isValid());

@@ -5,6 +5,7 @@
 #include <QSignalSpy>
 
 #include "demo/demo_platform.h"
+#include "program/controls/message_box.h"
 #include "program/controls/png_button.h"
 #include "program/controls/texts.h"
 #include "program/shell/helpers.h"
@@ -102,6 +103,8 @@ private slots:
     void raisesTheVisibleWindow();
     void labelsEveryWindowInTheNewLanguage();
     void leavesTheSplash();
+    void keepsTheOrderOfTheStart();
+    void endsWhileItAsks();
     void coversTheScreenWithAPage();
     void slidesANoteIntoTheScreen();
 };
@@ -348,6 +351,33 @@ void WindowsTest::leavesTheSplash()
     program.signIn();
 }
 
+void WindowsTest::keepsTheOrderOfTheStart()
+{
+    Program program;
+    program.platform.reply("QueryMsuInfo", {.delay = 1s});
+    visible<CLoginDlg>()->findChild<QPushButton*>()->click();
+    QTRY_VERIFY(!program.platform.received("QueryMsuInfo").empty());
+    QSignalSpy loaded(&program.app->deviceTree, &DeviceTree::loaded);
+    program.app->deviceTree.load(); // as a regained connection does
+    QTRY_COMPARE(loaded.size(), 2);
+    QTRY_VERIFY(visible<CMainFrame>());
+}
+
+void WindowsTest::endsWhileItAsks()
+{
+    Program program;
+    program.platform.reply("QueryCMUVersion", {.document = "<Version>99.0.0</Version>"});
+    const auto before =
+        showMessage.provide([&](const QString& text, const QString& caption, MessageKind kind) {
+            program.platform.endSessions(u"maintenance"_s);
+            return MyMessageBox(text, caption, kind);
+        });
+    visible<CLoginDlg>()->findChild<QPushButton*>()->click();
+    QTRY_COMPARE(status(), u"maintenance"_s);
+    showMessage.provide(before);
+    QVERIFY(program.platform.received("QueryMsuInfo").empty());
+}
+
 void WindowsTest::coversTheScreenWithAPage()
 {
     Program program;
@@ -359,6 +389,10 @@ void WindowsTest::coversTheScreenWithAPage()
     QTest::keyClick(view, Qt::Key_Escape);
     QVERIFY(!view->isWindow());
     QTRY_COMPARE(view->geometry(), place);
+
+    emit view->shownPage()->toggleFullScreen();
+    view->close(); // by the desktop's keys
+    QTRY_VERIFY(!view->isWindow() && view->isVisible());
 }
 
 void WindowsTest::slidesANoteIntoTheScreen()
