@@ -242,7 +242,6 @@ void CMngPreview::ApplySettings()
 
 void CMngPreview::SetFullView(bool full)
 {
-    fullView = full;
     for (CDlgPreview* window : windows)
         window->SetFullView(full);
 }

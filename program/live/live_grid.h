@@ -58,7 +58,6 @@ public:
     void ApplySettings();
     /// The page fills the screen; its tool bar is hidden then.
     void SetFullView(bool full);
-    bool isFullView() const { return fullView; }
 
     void ResetContent() override { StopAllVideo(); }
     /// Hidden, the grid ends its videos: when the live page goes, or shows something else in its place.
@@ -96,7 +95,6 @@ private:
     int currentPage = 0;
     int selected = 0;
     bool oneWindow = false;
-    bool fullView = false;
     bool soundSwitch = false;
 
     QTimer blinking; ///< while a window has an alarm

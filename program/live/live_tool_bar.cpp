@@ -128,7 +128,6 @@ void CToolbarPreview::toggleTitles()
     app.settings.ShowCaption = !app.settings.ShowCaption;
     grid.ApplySettings();
     updateButtons();
-    emit settingsChanged();
 }
 
 void CToolbarPreview::toggleActualSize()
@@ -136,7 +135,6 @@ void CToolbarPreview::toggleActualSize()
     app.settings.RealSize = !app.settings.RealSize;
     grid.ApplySettings();
     updateButtons();
-    emit settingsChanged();
 }
 
 void CToolbarPreview::toggleSound()

@@ -26,8 +26,6 @@ public:
 signals:
     /// An arrangement of windows, as CalcSplitLayout has them, for the kind of windows that is shown.
     void splitChosen(int count, int variant);
-    /// The settings ShowCaption or RealSize are new; the live windows know already.
-    void settingsChanged();
     void toggleFullScreen();
     /// The pane below the windows is to be shown, or reduced to its tabs.
     void expandBottom(bool expanded);

@@ -18,7 +18,6 @@ void TalkBack::start(const VideoRequest& partner)
             QMetaObject::invokeMethod(
                 this, [this, talk, state] { onState(talk, state); }, Qt::QueuedConnection);
         });
-    emit partnerChanged();
 }
 
 void TalkBack::onState(int talk, TalkState state)
@@ -44,7 +43,6 @@ void TalkBack::end()
     }
     tell(TalkState::Ended);
     device = {};
-    emit partnerChanged();
 }
 
 void TalkBack::tell(TalkState state) const

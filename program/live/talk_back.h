@@ -22,10 +22,6 @@ public:
     /// Who is called or talked with; an empty PUID when nobody is.
     const VideoRequest& partner() const { return device; }
 
-signals:
-    /// Somebody else is talked with, or nobody any more.
-    void partnerChanged();
-
 private:
     void onState(int talk, TalkState state);
     void tell(TalkState state) const;

@@ -6,6 +6,9 @@
 using namespace std::chrono_literals;
 
 namespace {
+/// On a busy machine the platform takes a while to film a scene for the first time.
+constexpr int firstPicture = 20'000;
+
 /// Counts the frames of a subscriber, and those that come when it has left.
 struct Watcher
 {
@@ -53,7 +56,7 @@ void LiveVideoTest::windowsShareAStream()
     Watcher first, second;
     auto stream = client.app.videos.GetVideoInstance(client.cameras[0]);
     first.start(*stream);
-    QTRY_VERIFY(first.frames > 1);
+    QTRY_VERIFY_WITH_TIMEOUT(first.frames > 1, firstPicture);
     auto same = client.app.videos.GetVideoInstance(client.cameras[0]);
     QCOMPARE(same, stream);
     second.start(*same);
@@ -76,7 +79,7 @@ void LiveVideoTest::nothingIsCalledAfterStop()
     const auto stream = client.app.videos.GetVideoInstance(client.cameras[0]);
     Watcher constant;
     constant.start(*stream);
-    QTRY_VERIFY(constant.frames > 1);
+    QTRY_VERIFY_WITH_TIMEOUT(constant.frames > 1, firstPicture);
     for (int round = 0; round < 40; ++round) {
         std::array<Watcher, 4> watchers;
         for (Watcher& watcher : watchers)
@@ -150,7 +153,7 @@ void LiveVideoTest::comesBack()
     window.setSize({320, 180});
     window.setShown(true);
     LiveVideo video(client.app.videos, client.cameras[0], &window);
-    QTRY_VERIFY(window.hasPicture());
+    QTRY_VERIFY_WITH_TIMEOUT(window.hasPicture(), firstPicture);
     bool wasLost = false;
     connect(&video, &LiveVideo::stateChanged, this, [&] { wasLost |= !video.isRunning(); });
 
@@ -167,7 +170,7 @@ void LiveVideoTest::asksAgainOnlyEveryFiveSeconds()
     const auto stream = client.app.videos.GetVideoInstance(client.cameras[0]);
     Watcher watcher;
     watcher.start(*stream);
-    QTRY_VERIFY(watcher.frames > 1);
+    QTRY_VERIFY_WITH_TIMEOUT(watcher.frames > 1, firstPicture);
     QVERIFY(stream->RequestReconnect());
     QTRY_COMPARE(client.platform.received("StartMediaReq").size(), 2);
     Clock::advance(4000ms);

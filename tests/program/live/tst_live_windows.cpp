@@ -18,6 +18,9 @@ using namespace std::chrono_literals;
 using namespace Qt::StringLiterals;
 
 namespace {
+/// On a busy machine the platform takes a while to film a scene for the first time.
+constexpr int firstPicture = 20'000;
+
 /// The live windows with their tool bar, as the live page has them.
 struct Page : QWidget
 {
@@ -137,7 +140,7 @@ void LiveWindowsTest::hiddenWindowsDecodeNothing()
     page.grid->OpenChannel(client.cameras[0]);
     const LiveVideo* video = page.grid->GetSelectedWindow()->video();
     const auto isDecoding = [video] { return VxPlayGetCurPlayedTime(video->player()) != 0; };
-    QTRY_VERIFY(isDecoding());
+    QTRY_VERIFY_WITH_TIMEOUT(isDecoding(), firstPicture);
     page.grid->NextPage();
     QTRY_VERIFY(!isDecoding());
     page.grid->PrevPage();
@@ -213,7 +216,7 @@ void LiveWindowsTest::closesByItself()
     page.grid->OpenChannel(client.cameras[0]);
     bool began = false;
     connect(page.grid->GetSelectedWindow()->video(), &LiveVideo::began, this, [&began] { began = true; });
-    QTRY_VERIFY(began);
+    QTRY_VERIFY_WITH_TIMEOUT(began, firstPicture);
     QString note;
     connect(&client.app, &CDunmarrowApp::note, this, [&note](NoteKind, const QString& text) { note = text; });
     Clock::advance(110s);
@@ -234,7 +237,8 @@ void LiveWindowsTest::filesNeverMeet()
     VideoRequest camera = client.cameras[0];
     camera.UserRight = int(DeviceRight::Record);
     page.grid->OpenChannel(camera);
-    QTRY_VERIFY(VxPlayGetPlayPicSize(page.grid->GetSelectedWindow()->video()->player()).isValid());
+    QTRY_VERIFY_WITH_TIMEOUT(
+        VxPlayGetPlayPicSize(page.grid->GetSelectedWindow()->video()->player()).isValid(), firstPicture);
     int saved = 0;
     connect(&client.app, &CDunmarrowApp::note, this, [&saved](NoteKind kind, const QString& path) {
         saved += kind == NoteKind::Snapshot && QImage(path).size() == QSize(640, 360);
@@ -276,7 +280,7 @@ void LiveWindowsTest::followsTheDeviceList()
     Page page(client.app);
     const VideoRequest& camera = client.cameras[0];
     page.grid->OpenChannel(camera);
-    QTRY_VERIFY(page.isPlaying(1));
+    QTRY_VERIFY_WITH_TIMEOUT(page.isPlaying(1), firstPicture);
     const LiveVideo* video = page.grid->GetSelectedWindow()->video();
 
     const auto setOnLine = [&](bool onLine) {
