@@ -7,6 +7,11 @@
 #include "program/shell/page_to_come.h"
 #include "program/shell/top_title.h"
 
+namespace {
+/// Of the width, beside each other.
+constexpr int windowShare = 4, mapShare = 3;
+} // namespace
+
 CChildPreview::CChildPreview(CDunmarrowApp& app)
     : CCuDialog(nullptr, Place::Page),
       title(new CTopTitleDlg(CPage::Live)),
@@ -17,7 +22,7 @@ CChildPreview::CChildPreview(CDunmarrowApp& app)
       tracking(new PageToCome(1033)),
       toolBar(new CToolbarPreview(app, *windows))
 {
-    constexpr int windowShare = 4, mapShare = 3, leastWidth = 10;
+    constexpr int leastWidth = 10;
     for (QWidget* part : {static_cast<QWidget*>(windows), pictures, map, tracking}) {
         part->setMinimumWidth(leastWidth);
         area->addWidget(part);
@@ -59,6 +64,11 @@ void CChildPreview::SetLayout(Layout next)
     map->setVisible(layout == Layout::Map || layout == Layout::VideoAndMap ||
                     layout == Layout::PicturesAndMap);
     tracking->setVisible(layout == Layout::Tracking);
+    QList<int> widths;
+    for (int i = 0; i < area->count(); ++i)
+        widths.append(area->width() * (area->widget(i) == map ? mapShare : windowShare) /
+                      (windowShare + mapShare));
+    area->setSizes(widths);
     windows->OnShowPage(isShown && showsVideo());
     title->SetMode(int(layout));
     toolBar->ShowButtons(showsVideo(), showsVideo() || showsPictures);

@@ -92,6 +92,22 @@ void lists(Tour& tour)
     tabs[0]->click();
 }
 
+void panes(Tour& tour)
+{
+    const Page live(tour);
+    live.page->middle().SetLayout(CChildPreview::Layout::VideoAndMap);
+    tour.picture(u"video-and-map"_s, live.frame);
+
+    CBottomPreview& bottom = live.page->bottom();
+    live.page->SetBottomExpanded(false);
+    QCursor::setPos(bottom.mapToGlobal(bottom.rect().center()));
+    bottom.findChildren<CPngButton*>()[1]->click();
+    tour.waitFor("the list", [&bottom] { return bottom.lists().height() == 130; });
+    tour.picture(u"list-slid-out"_s, live.frame);
+    live.page->SetBottomExpanded(true);
+    live.page->middle().SetLayout(CChildPreview::Layout::Video);
+}
+
 void offLine(Tour& tour)
 {
     const Page live(tour);
@@ -103,4 +119,5 @@ void offLine(Tour& tour)
 }
 } // namespace
 
-const std::vector<Stop> livePageStops = {{"tree", tree}, {"lists", lists}, {"off-line", offLine}};
+const std::vector<Stop> livePageStops = {
+    {"tree", tree}, {"lists", lists}, {"panes", panes}, {"off-line", offLine}};

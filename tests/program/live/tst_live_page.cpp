@@ -68,7 +68,7 @@ private slots:
     void keepsTheLatestAlarms();
     void opensVideoFromTheTree();
     void slidesTheListOut();
-    void fillsTheScreen();
+    void fitsEveryScreen();
 };
 
 void LivePageTest::showsWhereVehiclesAre()
@@ -198,9 +198,18 @@ void LivePageTest::slidesTheListOut()
     QCOMPARE(live.bottom().height(), 150);
 }
 
-void LivePageTest::fillsTheScreen()
+void LivePageTest::fitsEveryScreen()
 {
     LivePage live;
+    // Below the main window's tool bar, where that is smallest.
+    const QSize least = live.page.minimumSizeHint();
+    QVERIFY2(least.width() <= 1024 && least.height() <= 540,
+             qPrintable(u"%1 x %2"_s.arg(least.width()).arg(least.height())));
+
+    CChildPreview& middle = live.page.middle();
+    middle.SetLayout(CChildPreview::Layout::VideoAndMap);
+    QVERIFY(std::abs(middle.grid().width() - middle.width() * 4 / 7) <= 4);
+
     live.page.SetFullView(true);
     QVERIFY(!live.page.left().isVisible() && !live.bottom().isVisible());
     QTRY_COMPARE(live.page.middle().size(), live.page.size());
