@@ -25,13 +25,16 @@ const ShapeIndex& CGeometryGraph::Content::getIndex() const
     return *index;
 }
 
-void CGeometryGraph::Content::check(const PointD* points, int count)
+CCoordSequence CGeometryGraph::Content::taken(const CCoordSequence& points)
 {
     index.reset();
     isFinite =
-        isFinite && std::all_of(points, points + count, [](const PointD& point) {
+        isFinite && std::all_of(points.begin(), points.end(), [](const PointD& point) {
             return std::abs(point.x) <= reckonableCoordinate && std::abs(point.y) <= reckonableCoordinate;
         });
+    std::vector<PointD> result(points.begin(), points.end());
+    std::transform(result.begin(), result.end(), result.begin(), reckonable);
+    return CCoordSequence(std::move(result));
 }
 
 CGeometryGraph::CGeometryGraph() : content(std::make_unique<Content>()) {}
@@ -41,31 +44,24 @@ CGeometryGraph& CGeometryGraph::operator=(CGeometryGraph&&) noexcept = default;
 
 void CGeometryGraph::AddPoint(const PointD& point)
 {
-    content->parts.points.push_back(point);
-    content->check(&point, 1);
+    content->parts.points.push_back(content->taken(CCoordSequence({point})).getStart());
 }
 
 void CGeometryGraph::AddLineString(const CCoordSequence& line)
 {
-    if (line.isEmpty())
-        return;
-    content->parts.lines.push_back(line);
-    content->check(line.toArray(), line.getSize());
+    if (!line.isEmpty())
+        content->parts.lines.push_back(content->taken(line));
 }
 
 void CGeometryGraph::AddExteriorRing(const CCoordSequence& ring)
 {
     content->hasExterior = ring.getSize() >= shortestRing;
-    if (!content->hasExterior)
-        return;
-    content->parts.polygons.push_back({ring, {}});
-    content->check(ring.toArray(), ring.getSize());
+    if (content->hasExterior)
+        content->parts.polygons.push_back({content->taken(ring), {}});
 }
 
 void CGeometryGraph::AddInteriorRing(const CCoordSequence& ring)
 {
-    if (!content->hasExterior || ring.getSize() < shortestRing)
-        return;
-    content->parts.polygons.back().holes.push_back(ring);
-    content->check(ring.toArray(), ring.getSize());
+    if (content->hasExterior && ring.getSize() >= shortestRing)
+        content->parts.polygons.back().holes.push_back(content->taken(ring));
 }

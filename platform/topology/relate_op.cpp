@@ -7,6 +7,15 @@
 #include "platform/topology/plane/shape_index.h"
 
 namespace {
+bool haveCommonPlace(const Arrangement& plane)
+{
+    for (uint32_t place = 0; place < plane.placeCount(); ++place) {
+        if (plane.shapesAtPlace(place) == 3)
+            return true;
+    }
+    return false;
+}
+
 /// Whether every place of the inner shape (0 or 1) belongs to the other.
 bool liesWithin(const Arrangement& plane, int inner)
 {
@@ -105,11 +114,13 @@ bool relate(const CGeometryGraph::Content& first, const CGeometryGraph::Content&
     const ShapeIndex::Position position = ShapeIndex::position(first.getIndex(), second.getIndex());
     switch (relation) {
     case CRelateOp::Disjoint:
-        return position == ShapeIndex::Apart;
+        return !relate(first, second, CRelateOp::Intersects);
     case CRelateOp::Intersects:
-        return position != ShapeIndex::Apart;
+        if (position != ShapeIndex::Close)
+            return position != ShapeIndex::Apart;
+        break;
     case CRelateOp::Touches:
-        if (position != ShapeIndex::Touching)
+        if (position <= ShapeIndex::Mixed)
             return false;
         break;
     case CRelateOp::Within:
@@ -127,10 +138,16 @@ bool relate(const CGeometryGraph::Content& first, const CGeometryGraph::Content&
     Drawing drawing;
     drawing.add(first.getParts(), 0);
     drawing.add(second.getParts(), 1);
+    Box window = relation == CRelateOp::Within ? second.getIndex().bounds() : first.getIndex().bounds();
+    if (relation == CRelateOp::Intersects || relation == CRelateOp::Touches)
+        window.limit(second.getIndex().bounds());
+    drawing.setWindow(window);
     const Arrangement plane(drawing);
+    if (relation == CRelateOp::Intersects)
+        return haveCommonPlace(plane);
     if (relation == CRelateOp::Touches) {
         const Insides insides(drawing, plane);
-        return !insides.meet() && !insides.hasLineAlongEdge();
+        return haveCommonPlace(plane) && !insides.meet() && !insides.hasLineAlongEdge();
     }
     return liesWithin(plane, relation == CRelateOp::Within ? 1 : 0);
 }
@@ -148,8 +165,9 @@ std::optional<bool> CRelateOp::getResult(int relation) const
 std::optional<ClosestPoints> getGeomClosetPoints(const CGeometryGraph& first, const CGeometryGraph& second)
 {
     try {
-        const ShapeIndex &a = first.getContent().getIndex(), &b = second.getContent().getIndex();
-        return ShapeIndex::position(a, b) == ShapeIndex::Apart ? ShapeIndex::closest(a, b) : std::nullopt;
+        const CGeometryGraph::Content &a = first.getContent(), &b = second.getContent();
+        return relate(a, b, CRelateOp::Intersects) ? std::nullopt
+                                                   : ShapeIndex::closest(a.getIndex(), b.getIndex());
     } catch (const std::exception&) {
         return std::nullopt;
     }

@@ -11,7 +11,8 @@ public:
     enum Relation
     {
         Disjoint = 2,
-        Touches = 3, ///< they meet, but their interiors do not
+        Touches = 3, ///< they meet, but their insides do not, and no line runs along the other's edge from
+                     ///< end to end
         Within = 4,  ///< the second lies within the first; its edge may run along the first's
         Intersects = 7,
         Contains = 8, ///< the second contains the first

@@ -31,6 +31,14 @@ struct Box
         maxX = std::max(maxX, other.maxX);
         maxY = std::max(maxY, other.maxY);
     }
+    /// Shrinks to the common part.
+    void limit(const Box& other)
+    {
+        minX = std::max(minX, other.minX);
+        minY = std::max(minY, other.minY);
+        maxX = std::min(maxX, other.maxX);
+        maxY = std::min(maxY, other.maxY);
+    }
     void widen(double margin)
     {
         minX -= margin;

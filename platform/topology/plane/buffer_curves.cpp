@@ -133,23 +133,25 @@ void CBufferCurveBuilder::addEndCap(const PointD& before, const PointD& end, Buf
 {
     const PointD left = hasLeft ? offset(before, end, distance).end : end;
     const PointD right = hasRight ? offset(before, end, -distance).end : end;
-    const double angle = angleOf(end - before);
-    const PointD ahead(distance * std::cos(angle), distance * std::sin(angle));
+    const PointD way = end - before;
+    const PointD tip = along(end, way, distance / std::hypot(way.x, way.y));
     switch (style) {
-    case BufferParam::Round:
+    case BufferParam::Round: {
+        const double angle = angleOf(way);
         add(left);
         addArc(end, hasLeft ? angle + pi / 2 : angle, hasRight ? angle - pi / 2 : angle);
         if (!hasRight)
-            add(along(end, ahead, 1));
+            add(tip);
         add(right);
         break;
+    }
     case BufferParam::Flat:
         add(left);
         add(right);
         break;
     case BufferParam::Square:
-        add(along(left, ahead, 1));
-        add(along(right, ahead, 1));
+        add(along(left, tip - end, 1));
+        add(along(right, tip - end, 1));
         break;
     }
 }

@@ -6,16 +6,10 @@
 #include "platform/topology/plane/orientation.h"
 
 namespace {
-double storable(double value, double grid)
+PointD placed(const PointD& point, double grid)
 {
-    if (grid > 0)
-        value = std::round(value / grid) * grid;
-    return std::abs(value) < smallestCoordinate ? 0.0 : value;
-}
-
-PointD storable(const PointD& point, double grid)
-{
-    return {storable(point.x, grid), storable(point.y, grid)};
+    return reckonable(grid > 0 ? PointD(std::round(point.x / grid) * grid, std::round(point.y / grid) * grid)
+                               : point);
 }
 } // namespace
 
@@ -52,6 +46,13 @@ void Drawing::addRun(const CCoordSequence& points, Source::Kind kind, int shape,
     sources.push_back({kind, uint8_t(shape), polygon});
 }
 
+/// The sides of the window beyond which a place lies, as bits.
+int Drawing::beyondWindow(const PointD& place) const
+{
+    return (place.x < window.minX ? 1 : 0) | (place.x > window.maxX ? 2 : 0) |
+           (place.y < window.minY ? 4 : 0) | (place.y > window.maxY ? 8 : 0);
+}
+
 Strands Drawing::strands(double grid) const
 {
     size_t most = 0;
@@ -60,11 +61,17 @@ Strands Drawing::strands(double grid) const
     Strands strands(most);
     for (const Run& run : runs) {
         const Source& source = sources[run.source];
-        const PointD first = storable(run.points[0], grid);
+        const PointD first = placed(run.points[0], grid);
         PointD last = first;
+        int beyond = beyondWindow(first); // as all places since the last strand
         bool isPoint = true;
         for (int i = 1; i < run.count; ++i) {
-            const PointD point = storable(run.points[i], grid);
+            const PointD point = placed(run.points[i], grid);
+            beyond &= beyondWindow(point);
+            if (source.kind != Source::Points && i + 1 < run.count &&
+                beyond & beyondWindow(run.points[i + 1]))
+                continue;
+            beyond = beyondWindow(point);
             if (source.kind == Source::Points) {
                 strands.add(point, point, run.source);
             } else if (point != last) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cmath>
 #include <cstdint>
 #include <vector>
 
@@ -44,6 +45,10 @@ public:
     /// A closed curve that may cross itself.
     void addArea(const CCoordSequence& curve);
 
+    /// Only what happens in the window will matter: elsewhere lines take short cuts, without passing it on
+    /// another side.
+    void setWindow(const Box& box) { window = box; }
+
     const Source& source(uint32_t index) const { return sources[index]; }
     uint32_t sourceCount() const { return uint32_t(sources.size()); }
     uint32_t polygonCount() const { return polygons; }
@@ -65,9 +70,11 @@ private:
     };
 
     Fill fill;
+    Box window = {{-INFINITY, -INFINITY}, {INFINITY, INFINITY}};
     uint32_t polygons = 0;
     std::vector<Source> sources;
     std::vector<Run> runs;
 
+    int beyondWindow(const PointD& place) const;
     void addRun(const CCoordSequence& points, Source::Kind kind, int shape, uint32_t polygon = 0);
 };

@@ -9,6 +9,13 @@
 constexpr double reckonableCoordinate = 1e30;
 constexpr double smallestCoordinate = 1e-30;
 
+/// The place with 0 for what is too small, and for -0.
+inline PointD reckonable(const PointD& place)
+{
+    const auto clear = [](double value) { return std::abs(value) < smallestCoordinate ? 0.0 : value; };
+    return {clear(place.x), clear(place.y)};
+}
+
 double exactOrientation(const PointD& a, const PointD& b, const PointD& c);
 
 /// Twice the area of the triangle a, b, c: above 0 when c lies to the left of the way from a to b, below 0 to

@@ -37,6 +37,6 @@ private:
     bool hasExterior = false; ///< the last exterior ring was taken, so that holes have a polygon to go to
     mutable std::unique_ptr<ShapeIndex> index;
 
-    /// Notes an addition.
-    void check(const PointD* points, int count);
+    /// An addition, ready for reckoning.
+    CCoordSequence taken(const CCoordSequence& points);
 };

@@ -14,7 +14,11 @@ Drawing drawn(const Parts& shape)
 
 bool doTouch(const Piece& s, const Piece& t)
 {
-    return s.a == t.a || s.a == t.b || s.b == t.a || s.b == t.b || Contact::of(s, t).kinds != 0;
+    const auto isBeside = [](const Piece& piece, const Piece& line) {
+        const double a = orientation(line.a, line.b, piece.a), b = orientation(line.a, line.b, piece.b);
+        return (a > 0 && b > 0) || (a < 0 && b < 0);
+    };
+    return s.box().meets(t.box()) && !isBeside(s, t) && !isBeside(t, s);
 }
 } // namespace
 
@@ -26,12 +30,18 @@ ShapeIndex::ShapeIndex(const Parts& shape)
 {
 }
 
-bool ShapeIndex::touches(const ShapeIndex& other) const
+ShapeIndex::Position ShapeIndex::edgePosition(const ShapeIndex& other) const
 {
-    bool found = false;
+    Position found = Apart;
     tree.pairsWith(
-        other.tree, [&](const Box& a, const Box& b) { return !found && a.meets(b); },
-        [&](uint32_t i, uint32_t j) { found = found || doTouch(pieces[i], other.pieces[j]); });
+        other.tree, [&](const Box& a, const Box& b) { return found != Touching && a.meets(b); },
+        [&](uint32_t i, uint32_t j) {
+            const Piece &s = pieces[i], &t = other.pieces[j];
+            if (doTouch(s, t))
+                found = Touching;
+            else if (found == Apart && Contact::of(s, t).kinds != 0)
+                found = Close;
+        });
     return found;
 }
 
@@ -65,8 +75,8 @@ ShapeIndex::Position ShapeIndex::position(const ShapeIndex& first, const ShapeIn
 {
     if (first.tree.isEmpty() || second.tree.isEmpty() || !first.tree.bounds().meets(second.tree.bounds()))
         return Apart;
-    if (first.touches(second))
-        return Touching;
+    if (const Position edges = first.edgePosition(second); edges != Apart)
+        return edges;
     const Share inFirst = first.insidePolygons(second), inSecond = second.insidePolygons(first);
     if (inFirst == None && inSecond == None)
         return Apart;

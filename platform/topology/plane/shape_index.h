@@ -11,6 +11,9 @@ public:
     /// The shape must outlive the index.
     explicit ShapeIndex(const Parts& shape);
 
+    /// Around a shape that is not empty, and a little more.
+    const Box& bounds() const { return tree.bounds(); }
+
     /// How two shapes lie to each other as far as that shows without dividing the plane.
     enum Position
     {
@@ -18,6 +21,7 @@ public:
         FirstAroundSecond,
         SecondAroundFirst,
         Mixed, ///< their edges do not touch, but each has something inside the other or only some of it
+        Close, ///< so close that only the divided plane tells whether they touch
         Touching,
     };
     static Position position(const ShapeIndex& first, const ShapeIndex& second);
@@ -38,7 +42,8 @@ private:
         All
     };
 
-    bool touches(const ShapeIndex& other) const;
+    /// Apart (then one may still lie inside the other), Close or Touching.
+    Position edgePosition(const ShapeIndex& other) const;
     /// How much of the other, which does not touch this shape, lies inside its polygons.
     Share insidePolygons(const ShapeIndex& other) const;
 };

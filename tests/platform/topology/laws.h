@@ -2,6 +2,9 @@
 
 #include "tests/platform/topology/shapes.h"
 
+/// What is wrong with a result in itself: rings that touch themselves or run the wrong way, edges that cross.
+/// Empty for a good one.
+std::string fault(const Shape& result);
 /// Checks what holds for the overlays and relations of any two shapes, and for single places. Returns the law
 /// that they break, empty when there is none.
 std::string brokenLaw(const Shape& a, const Shape& b, const std::vector<PointD>& places);
