@@ -12,7 +12,8 @@ using namespace Qt::StringLiterals;
 CGisMapPage::CGisMapPage(QWidget* parent) : QWidget(parent)
 {
     CTamselApp::GetInstance().pages.push_back(this);
-    map.SetSymbolLib(u"google"_s);
+    if (const QString symbols = u"google"_s; CRenderManager::GetRenderManager().GetSymbolLibName() != symbols)
+        map.SetSymbolLib(symbols);
     tiles = map.GetGeoLayerList()->AddLayer(std::make_unique<CGeoTileLayer>(map, u"maplayer"_s));
     names = map.GetGeoLayerList()->AddLayer(std::make_unique<CGeoTileLayer>(map, u"lablelayer"_s));
     connect(&map, &CGeoSorvan::satelliteChosen, this, [this](bool chosen) {

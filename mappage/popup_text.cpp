@@ -20,16 +20,21 @@ public:
     }
     Table& add(quint32 label, const QString& value, quint32 label2, const QString& value2)
     {
-        html += "<tr>"_L1 + labelCell(label) + "<td width=110>"_L1 + value.toHtmlEscaped() + "</td>"_L1 +
-                labelCell(label2) + "<td>"_L1 + value2.toHtmlEscaped() + "</td></tr>"_L1;
+        html += "<tr>"_L1 + labelCell(label) + shortCell(value) + labelCell(label2) + shortCell(value2) +
+                "</tr>"_L1;
         return *this;
     }
     QString text() const { return "<table cellspacing=0 cellpadding=1>"_L1 + html + "</table>"_L1; }
 
 private:
+    // These keep to one line; the blanks are the distance to the next cell.
     static QString labelCell(quint32 label)
     {
         return "<td style='white-space: pre'><b>"_L1 + MapText(label).toHtmlEscaped() + "</b>  </td>"_L1;
+    }
+    static QString shortCell(const QString& value)
+    {
+        return "<td style='white-space: pre'>"_L1 + value.toHtmlEscaped() + "   </td>"_L1;
     }
 
     QString html;

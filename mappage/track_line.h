@@ -11,7 +11,6 @@ class TrackLine
 public:
     void Add(const PuGpsInfo_t& position) { positions.emplace(position.time, position); }
     void Clear() { positions.clear(); }
-    bool IsEmpty() const { return positions.empty(); }
 
 private:
     std::map<qint64, PuGpsInfo_t> positions; ///< by time

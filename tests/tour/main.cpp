@@ -9,6 +9,7 @@
 #include <QLocale>
 
 #include "program/controls/desktop.h"
+#include "support/base/files.h"
 #include "support/base/seam.h"
 #include "tests/program/shell/home.h"
 #include "tests/tour/tour.h"
@@ -34,7 +35,13 @@ bool remember(quint16 port)
     settings.languageIndex = QLocale::system().language() == QLocale::Chinese ? 0 : 1;
     RememberedUsers users;
     users.ReadUserFile();
+    // The platform's map server knows places by their names too.
+    constexpr int mapServer = 4; // ports after that of the session
+    const QString places =
+        u"<WebServices><Service name='PlaceSearch' servers='http://127.0.0.1:%1'/></WebServices>"_s.arg(
+            port + mapServer);
     return WriteSysConfig(settings) &&
+           writeFile(Folders::settings() + "/WebServices.xml"_L1, places.toUtf8()) &&
            users.remember(u"127.0.0.1"_s, port, u"admin"_s, QLatin1String(DemoPlatform::Password));
 }
 
