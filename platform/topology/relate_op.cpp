@@ -16,20 +16,19 @@ bool haveCommonPlace(const Arrangement& plane)
     return false;
 }
 
-/// Whether every place of the inner shape (0 or 1) belongs to the other.
-bool liesWithin(const Arrangement& plane, int inner)
+/// Whether every place of the first shape belongs to the second too.
+bool isCovered(const Arrangement& plane)
 {
-    const int alone = 1 << inner;
     for (uint32_t face = 0; face < plane.faceCount(); ++face) {
-        if (plane.shapesInFace(face) == alone)
+        if (plane.shapesInFace(face) == 1)
             return false;
     }
     for (uint32_t way = 0; way < plane.wayCount(); way += 2) {
-        if (plane.shapesOnWay(way) == alone)
+        if (plane.shapesOnWay(way) == 1)
             return false;
     }
     for (uint32_t place = 0; place < plane.placeCount(); ++place) {
-        if (plane.shapesAtPlace(place) == alone)
+        if (plane.shapesAtPlace(place) == 1)
             return false;
     }
     return true;
@@ -109,47 +108,74 @@ private:
     }
 };
 
-bool relate(const CGeometryGraph::Content& first, const CGeometryGraph::Content& second, int relation)
-{
-    const ShapeIndex::Position position = ShapeIndex::position(first.getIndex(), second.getIndex());
-    switch (relation) {
-    case CRelateOp::Disjoint:
-        return !relate(first, second, CRelateOp::Intersects);
-    case CRelateOp::Intersects:
-        if (position != ShapeIndex::Close)
-            return position != ShapeIndex::Apart;
-        break;
-    case CRelateOp::Touches:
-        if (position <= ShapeIndex::Mixed)
-            return false;
-        break;
-    case CRelateOp::Within:
-        if (position < ShapeIndex::Mixed)
-            return position == ShapeIndex::FirstAroundSecond || second.getParts().isEmpty();
-        break;
-    case CRelateOp::Contains:
-        if (position < ShapeIndex::Mixed)
-            return position == ShapeIndex::SecondAroundFirst || first.getParts().isEmpty();
-        break;
-    default:
-        return false;
-    }
+using Content = CGeometryGraph::Content;
 
+Drawing drawn(const Content& first, const Content& second, const Box& window)
+{
     Drawing drawing;
     drawing.add(first.getParts(), 0);
     drawing.add(second.getParts(), 1);
-    Box window = relation == CRelateOp::Within ? second.getIndex().bounds() : first.getIndex().bounds();
-    if (relation == CRelateOp::Intersects || relation == CRelateOp::Touches)
-        window.limit(second.getIndex().bounds());
     drawing.setWindow(window);
+    return drawing;
+}
+
+Box commonBounds(const Content& first, const Content& second)
+{
+    Box common = first.getIndex().bounds();
+    common.limit(second.getIndex().bounds());
+    return common;
+}
+
+bool intersect(const Content& first, const Content& second)
+{
+    const ShapeIndex::Position position = ShapeIndex::position(first.getIndex(), second.getIndex());
+    if (position != ShapeIndex::Close)
+        return position != ShapeIndex::Apart;
+    return haveCommonPlace(Arrangement(drawn(first, second, commonBounds(first, second))));
+}
+
+bool touch(const Content& first, const Content& second)
+{
+    if (ShapeIndex::position(first.getIndex(), second.getIndex()) < ShapeIndex::Close)
+        return false;
+    const Drawing drawing = drawn(first, second, commonBounds(first, second));
     const Arrangement plane(drawing);
-    if (relation == CRelateOp::Intersects)
-        return haveCommonPlace(plane);
-    if (relation == CRelateOp::Touches) {
-        const Insides insides(drawing, plane);
-        return haveCommonPlace(plane) && !insides.meet() && !insides.hasLineAlongEdge();
+    const Insides insides(drawing, plane);
+    return haveCommonPlace(plane) && !insides.meet() && !insides.hasLineAlongEdge();
+}
+
+bool liesWithin(const Content& inner, const Content& outer)
+{
+    if (inner.getParts().isEmpty())
+        return true;
+    const ShapeIndex::Position position = ShapeIndex::position(inner.getIndex(), outer.getIndex());
+    if (position < ShapeIndex::Mixed)
+        return position == ShapeIndex::SecondAroundFirst;
+    const Box &box = inner.getIndex().bounds(), &room = outer.getIndex().bounds();
+    const double slack =
+        1e-12 * std::max({-box.minX, -box.minY, box.maxX, box.maxY}); // more than rounding moves
+    if (box.minX < room.minX - slack || box.minY < room.minY - slack || box.maxX > room.maxX + slack ||
+        box.maxY > room.maxY + slack)
+        return false;
+    return isCovered(Arrangement(drawn(inner, outer, box)));
+}
+
+bool relate(const Content& first, const Content& second, int relation)
+{
+    switch (relation) {
+    case CRelateOp::Disjoint:
+        return !intersect(first, second);
+    case CRelateOp::Touches:
+        return touch(first, second);
+    case CRelateOp::Within:
+        return liesWithin(second, first);
+    case CRelateOp::Intersects:
+        return intersect(first, second);
+    case CRelateOp::Contains:
+        return liesWithin(first, second);
+    default:
+        return false;
     }
-    return liesWithin(plane, relation == CRelateOp::Within ? 1 : 0);
 }
 } // namespace
 
@@ -165,9 +191,8 @@ std::optional<bool> CRelateOp::getResult(int relation) const
 std::optional<ClosestPoints> getGeomClosetPoints(const CGeometryGraph& first, const CGeometryGraph& second)
 {
     try {
-        const CGeometryGraph::Content &a = first.getContent(), &b = second.getContent();
-        return relate(a, b, CRelateOp::Intersects) ? std::nullopt
-                                                   : ShapeIndex::closest(a.getIndex(), b.getIndex());
+        const Content &a = first.getContent(), &b = second.getContent();
+        return intersect(a, b) ? std::nullopt : ShapeIndex::closest(a.getIndex(), b.getIndex());
     } catch (const std::exception&) {
         return std::nullopt;
     }
