@@ -1,4 +1,4 @@
-# Sourced by ./run, ./test, ./tour and ./bench: installs what is missing and builds a preset.
+# Sourced by ./run, ./test and ./tour: installs what is missing and builds a preset.
 
 cd "$(dirname "${BASH_SOURCE[0]}")/.."
 

@@ -23,17 +23,24 @@ Answer<std::vector<PuGpsInfo_t>> GetEndGpsInfo(LibInstance& instance, const std:
 {
     constexpr size_t mostInOneRequest = 20;
     std::vector<PuGpsInfo_t> positions;
+    KestriloResult failure = KestriloResult::Ok;
     for (size_t first = 0; first < devices.size(); first += mostInOneRequest) {
         QStringList ids;
         for (size_t i = first; i < std::min(first + mostInOneRequest, devices.size()); ++i)
             ids << devices[i].channel(DeviceId::Position).text();
         const Answer<XmlElement> answer =
             SessionRequest(instance, "GetEndGpsInfo").addUser().add("GUID", ids.join(u',')).ask();
-        if (!answer)
-            return answer.result;
+        if (!answer) {
+            failure = answer.result;
+            if (failure == KestriloResult::NoAnswer)
+                break; // nor would it answer for the others
+            continue;
+        }
         for (PuGpsInfo_t& position : readPositions(*answer))
             positions.push_back(std::move(position));
     }
+    if (positions.empty() && failure != KestriloResult::Ok)
+        return failure;
     return positions;
 }
 

@@ -15,8 +15,10 @@ QString writeTime(const QDateTime& time)
 
 QDateTime readTime(const QString& text)
 {
-    const QDateTime calendar = QDateTime::fromString(text.trimmed(), timeFormat);
-    return PlatformTime::parse(calendar.toString(u"yyyy-MM-dd HH:mm:ss"_s));
+    QStringList parts = text.trimmed().split(u':');
+    if (parts.size() != 2)
+        return {};
+    return PlatformTime::parse(parts[0] + u' ' + parts[1].replace(u'-', u':'));
 }
 
 QueryText channelValues(const VideoRequest& channel)

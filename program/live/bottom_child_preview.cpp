@@ -142,6 +142,8 @@ void CBottomChildPreview::listVehicles()
             pins.push_back(std::move(pin));
     }
     vehicles.set(pins);
+    const QHeaderView* header = vehicleView->horizontalHeader();
+    vehicles.sort(header->sortIndicatorSection(), header->sortIndicatorOrder());
 }
 
 void CBottomChildPreview::SetVehicleState(const std::vector<DEVICE_NODE>& nodes, bool onLine)

@@ -68,9 +68,13 @@ CDlgPreview::CDlgPreview(CDunmarrowApp& app)
 
 void CDlgPreview::StartVideo(const VideoRequest& channel)
 {
-    StopVideo();
-    if (!view->open(channel))
+    // The window tells of its channel once it has the new one: a grid that shows it alone goes on doing so.
+    const bool wasPlaying = endVideo();
+    if (!view->open(channel)) {
+        if (wasPlaying)
+            emit channelChanged();
         return;
+    }
     connect(view->video(), &LiveVideo::recordingChanged, this, &CDlgPreview::updateButtons);
     connect(view->video(), &LiveVideo::began, this, &CDlgPreview::beginCountdown);
     SetCushion(usualCushion);
@@ -82,15 +86,21 @@ void CDlgPreview::StartVideo(const VideoRequest& channel)
 
 void CDlgPreview::StopVideo()
 {
+    if (endVideo())
+        emit channelChanged();
+}
+
+bool CDlgPreview::endVideo()
+{
     if (!isPlaying())
-        return;
+        return false;
     view->close();
     paused = false;
     hasAlarm = false;
     figures.stop();
     closing.stop();
     updateButtons();
-    emit channelChanged();
+    return true;
 }
 
 void CDlgPreview::SetVideoRequest(const VideoRequest& channel)

@@ -79,6 +79,8 @@ protected:
     void dropEvent(QDropEvent* event) override;
 
 private:
+    /// False when nothing was playing.
+    bool endVideo();
     enum Button
     {
         PlayMode,

@@ -36,14 +36,18 @@ CMapDlgPreview::CMapDlgPreview(CDunmarrowApp& app)
     ReloadTexts();
 }
 
-std::vector<VideoRequest> CMapDlgPreview::chooseChannels(const std::vector<DEVICE_NODE>& nodes)
+std::vector<VideoRequest> CMapDlgPreview::chooseChannels(const std::vector<DEVICE_NODE>& nodes, int wanted)
 {
     const bool prefersSubStream = app.settings.StreamType != 0;
     for (const bool isSubStream : {prefersSubStream, !prefersSubStream}) {
         std::vector<VideoRequest> channels;
+        size_t number = 0;
         for (const DEVICE_NODE& node : nodes) {
-            if (node.device.GUType == (isSubStream ? ChannelType::SubStream : ChannelType::Video))
+            if (node.device.GUType != (isSubStream ? ChannelType::SubStream : ChannelType::Video))
+                continue;
+            if (number < Panes && wanted & 1 << number)
                 channels.push_back(node.device);
+            ++number;
         }
         if (channels.empty())
             continue;
@@ -59,9 +63,8 @@ std::vector<VideoRequest> CMapDlgPreview::chooseChannels(const std::vector<DEVIC
 bool CMapDlgPreview::OpenVideo(const DeviceId& device, int channels, bool alarm)
 {
     CloseVideo();
-    const std::vector<VideoRequest> all = chooseChannels(app.devices.GetDeviceNodes(device));
-    for (size_t i = 0; i < all.size() && i < Panes; ++i) {
-        if (channels & 1 << i && panes[size_t(count)]->open(all[i]))
+    for (const VideoRequest& channel : chooseChannels(app.devices.GetDeviceNodes(device), channels)) {
+        if (panes[size_t(count)]->open(channel))
             ++count;
     }
     isAlarm = alarm;

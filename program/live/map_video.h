@@ -41,7 +41,9 @@ protected:
 private:
     static constexpr int Panes = 4;
 
-    std::vector<VideoRequest> chooseChannels(const std::vector<DEVICE_NODE>& nodes);
+    /// Of the device's first four cameras those wanted, as bits; the other stream when the usual one has
+    /// none.
+    std::vector<VideoRequest> chooseChannels(const std::vector<DEVICE_NODE>& nodes, int wanted);
     void end();
     void layOut();
 

@@ -134,8 +134,8 @@ QStringList placeholders(const QString& format)
 
 QString safeFileName(const QString& text)
 {
-    QString name;
-    for (const QChar character : text.trimmed().left(100)) {
+    QString name; // with an ending, no longer than the 255 bytes that a file system takes
+    for (const QChar character : text.trimmed().left(60)) {
         const bool plain = character.unicode() >= 0x20 && character.unicode() != 0x7F &&
                            !u"/\\:*?\"<>|"_s.contains(character);
         name += plain ? character : u'_';

@@ -2,8 +2,6 @@
 
 #include <atomic>
 
-#include <QTimeZone>
-
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -43,10 +41,16 @@ QDateTime PlatformTime::fromUtc(const QDateTime& moment)
 
 QDateTime PlatformTime::parse(const QString& text)
 {
-    const QDateTime calendar = QDateTime::fromString(text.trimmed(), platformFormat);
-    if (!calendar.isValid())
+    // Date and time by themselves: together they would be a time of the operator's zone, which skips an hour
+    // in spring.
+    const QStringList parts = text.trimmed().split(u' ');
+    if (parts.size() != 2)
         return {};
-    return QDateTime(calendar.date(), calendar.time(), Qt::OffsetFromUTC, platformOffset);
+    const QDate date = QDate::fromString(parts[0], u"yyyy-MM-dd"_s);
+    const QTime time = QTime::fromString(parts[1], u"HH:mm:ss"_s);
+    if (!date.isValid() || !time.isValid())
+        return {};
+    return QDateTime(date, time, Qt::OffsetFromUTC, platformOffset);
 }
 
 QString PlatformTime::format(const QDateTime& moment)

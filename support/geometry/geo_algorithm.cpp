@@ -148,7 +148,9 @@ bool CGeoAlgorithm::PolygonContainBox(const PointD* points, int count, const Rec
     if (count < 3 || !box.valid)
         return false;
     for (int i = 0, j = count - 1; i < count; j = i++) {
-        if (entersBox(points[j], points[i], box))
+        // A box without area has no inside that a ring could enter.
+        if (box.IsEmpty() ? LineCrossBox(points[j].x, points[j].y, points[i].x, points[i].y, box)
+                          : entersBox(points[j], points[i], box))
             return false;
     }
     return ringContains(points, count, box.GetCenterPoint());
