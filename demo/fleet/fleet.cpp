@@ -124,18 +124,25 @@ const Domain& Fleet::domainOf(const Device& device) const
 QByteArray Fleet::gpsInfo(int device) const
 {
     const DeviceState& now = state(device);
-    const auto attribute = [](const char* name, const QByteArray& value) {
-        return QByteArray(name) + "=\"" + value + "\" ";
+    QByteArray text;
+    text.reserve(300); // there are thousands of these a second
+    text.append("<GPSInfo");
+    const auto add = [&text](const char* name, const QByteArray& value) {
+        text.append(' ').append(name).append("=\"").append(value).append('"');
     };
-    return "<GPSInfo " + attribute("PUID", allDevices[size_t(device)].PUID.toLatin1()) +
-           attribute("Time", QByteArray::number(QDateTime::currentMSecsSinceEpoch() * 1000)) +
-           attribute("lng", QByteArray::number(std::abs(now.lng), 'f', 7)) +
-           attribute("lat", QByteArray::number(std::abs(now.lat), 'f', 7)) +
-           attribute("lngDir", now.lng < 0 ? "W" : "E") + attribute("latDir", now.lat < 0 ? "S" : "N") +
-           attribute("Speed", QByteArray::number(now.speed, 'f', 1)) +
-           attribute("Heading", QByteArray::number(int(now.heading))) +
-           attribute("Mileage", QByteArray::number(qint64(now.mileage))) + attribute("Temperature", "24") +
-           attribute("ACC", now.engine ? "1" : "0") + "Status=\"A\"/>";
+    add("PUID", allDevices[size_t(device)].PUID.toLatin1());
+    add("Time", QByteArray::number(QDateTime::currentMSecsSinceEpoch() * 1000));
+    add("lng", QByteArray::number(std::abs(now.lng), 'f', 7));
+    add("lat", QByteArray::number(std::abs(now.lat), 'f', 7));
+    add("lngDir", now.lng < 0 ? "W" : "E");
+    add("latDir", now.lat < 0 ? "S" : "N");
+    add("Speed", QByteArray::number(now.speed, 'f', 1));
+    add("Heading", QByteArray::number(int(now.heading)));
+    add("Mileage", QByteArray::number(qint64(now.mileage)));
+    add("Temperature", "24");
+    add("ACC", now.engine ? "1" : "0");
+    add("Status", "A");
+    return text.append("/>");
 }
 
 QByteArray Fleet::lockState(int device) const

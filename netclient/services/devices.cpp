@@ -22,18 +22,22 @@ Answer<std::vector<DEVICE_NODE>> GetDeviceList(LibInstance& instance, const QStr
 Answer<std::vector<PuGpsInfo_t>> GetEndGpsInfo(LibInstance& instance, const std::vector<DeviceId>& devices)
 {
     constexpr size_t mostInOneRequest = 20;
+    constexpr int mostSilences = 3; // or a platform that answers none would keep the caller for hours
+    const Call call({&libraryOf(instance).calls}); // who cancels means the whole question
     std::vector<PuGpsInfo_t> positions;
     KestriloResult failure = KestriloResult::Ok;
-    for (size_t first = 0; first < devices.size(); first += mostInOneRequest) {
+    int silences = 0;
+    for (size_t first = 0; first < devices.size() && silences < mostSilences; first += mostInOneRequest) {
         QStringList ids;
         for (size_t i = first; i < std::min(first + mostInOneRequest, devices.size()); ++i)
             ids << devices[i].channel(DeviceId::Position).text();
         const Answer<XmlElement> answer =
             SessionRequest(instance, "GetEndGpsInfo").addUser().add("GUID", ids.join(u',')).ask();
+        if (call.end().isSet())
+            return KestriloResult::NoAnswer;
         if (!answer) {
             failure = answer.result;
-            if (failure == KestriloResult::NoAnswer)
-                break; // nor would it answer for the others
+            silences += failure == KestriloResult::NoAnswer;
             continue;
         }
         for (PuGpsInfo_t& position : readPositions(*answer))

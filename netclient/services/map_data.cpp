@@ -1,7 +1,6 @@
 #include "netclient/services/map_data.h"
 
-#include <cmath>
-
+#include "netclient/session/push_reader.h"
 #include "netclient/session/request.h"
 
 using namespace Qt::StringLiterals;
@@ -37,11 +36,11 @@ Shape readShape(const XmlElement& element)
     const size_t count = std::min(points->children.size(), size_t(points->attribute(u"num").toUInt()));
     for (size_t i = 0; i < count; ++i) {
         const XmlElement& point = points->children[i];
-        const auto number = [&point](QStringView name) { return point.attribute(name).toDouble(); };
+        const auto number = [&point](QStringView name) { return readNumber(point.attribute(name)); };
         shape.points.push_back({number(u"lng"), number(u"lat"), number(u"lngOffset"), number(u"latOffset")});
         constexpr double earth = 2e7; // metres to the farthest place
-        const double radius = shape.kind == EnclosureKind::Circle ? number(u"radius") : 0;
-        shape.radius = std::isfinite(radius) ? int(std::clamp(radius, 0.0, earth)) : 0;
+        if (shape.kind == EnclosureKind::Circle)
+            shape.radius = int(std::clamp(number(u"radius"), 0.0, earth));
     }
     return shape;
 }
@@ -65,7 +64,7 @@ void readSpecialities(const XmlElement& element, SpecialityInfo& info)
 
 GIS_FIXED_POINT readStation(const XmlElement& element)
 {
-    const auto number = [&element](QStringView name) { return element.childText(name).toDouble(); };
+    const auto number = [&element](QStringView name) { return readNumber(element.childText(name)); };
     GIS_FIXED_POINT station;
     station.SpecialityName = element.childText(u"SpecialityName");
     station.Identifier = element.childText(u"Identifier");

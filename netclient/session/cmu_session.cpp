@@ -11,7 +11,7 @@ using std::chrono::milliseconds;
 namespace {
 constexpr milliseconds heartbeat = 15s;
 constexpr milliseconds longestSilence = 45s;
-constexpr milliseconds longestPause = 60s;
+constexpr milliseconds longestPause = 5s;
 constexpr milliseconds longestFarewell = 300ms;
 constexpr milliseconds never = 24h * 365;
 constexpr qsizetype mostUnsent = 16 << 20;
@@ -119,17 +119,17 @@ CCmuSession::Reply CCmuSession::request(QByteArrayView method, QByteArrayView co
 void CCmuSession::run()
 {
     nameThread();
-    loggedIn = signIn(false) == Verdict::SignedIn;
-    if (!loggedIn)
-        over = true;
+    const bool began = signIn(false) == Verdict::SignedIn;
+    loggedIn = began;
+    over = !began;
     loginDone.set();
-    if (loggedIn)
+    if (began)
         stayConnected();
     disconnect();
     loggedIn = false;
     over = true;
     // Whoever hears this may sign in anew at once.
-    if (ending)
+    if (began && ending)
         notifications.addNotice(AlarmKind::SessionEnded, *ending);
 }
 
@@ -204,7 +204,10 @@ CCmuSession::Verdict CCmuSession::signIn(bool again)
         std::lock_guard lock(mutex);
         waiting.erase(seq);
     }
+    if (event == Event::EndedByServer)
+        return Verdict::Refused;
     if (event != Event::Answered) {
+        unanswered = Clock::steady();
         if (again)
             notifications.add(event == Event::DeadlineReached ? LoginStatus::NoAnswer
                                                               : LoginStatus::SocketError);
@@ -243,6 +246,9 @@ CCmuSession::Verdict CCmuSession::readVerdict(const XmlElement& answer, bool aga
         // Only the operator may take a session over from somebody else.
         log.WriteLine(u"user is signed in at %1"_s.arg(otherClient));
         sendLogout();
+        // It may be a session of our own, whose id got lost with the answer: the server soon gives it up.
+        if (unanswered && Clock::steady() - *unanswered < longestSilence + longestPause)
+            return Verdict::NotNow;
         ending.emplace().otherClient = otherClient;
         return Verdict::Refused;
     }
@@ -302,6 +308,8 @@ CCmuSession::Event CCmuSession::converse(milliseconds deadline, const Waiting* a
             return Event::Stopped;
         if (awaited && awaited->done.isSet())
             return Event::Answered;
+        if (ending)
+            return Event::EndedByServer;
         const milliseconds now = Clock::steady();
         if (now >= deadline)
             return Event::DeadlineReached;
@@ -356,7 +364,7 @@ std::optional<CCmuSession::Event> CCmuSession::receive()
         else
             handlePush(*message);
         if (ending)
-            return Event::EndedByServer;
+            return {};
     }
     if (reader.failed()) {
         log.WriteLine(u"server sent what is no message"_s);

@@ -27,25 +27,33 @@ PuGpsInfo_t readPosition(const XmlElement& element)
         else if (name == "latDir"_L1)
             position.latDir = letter(value, 'N');
         else if (name == "Speed"_L1)
-            position.speed = value.toFloat();
+            position.speed = float(readNumber(value));
         else if (name == "Heading"_L1)
-            position.heading = value.toFloat();
+            position.heading = float(readNumber(value));
         else if (name == "Mileage"_L1)
             position.mileage = value.toUInt();
         else if (name == "Temperature"_L1)
-            position.temperature = value.toFloat();
+            position.temperature = float(readNumber(value));
         else if (name == "ACC"_L1)
             position.acc = letter(value, '0');
         else if (name == "Status"_L1)
             position.status = letter(value, 'V');
     }
-    if (!std::isfinite(position.lng) || !std::isfinite(position.lat)) {
+    // What is no number fails both comparisons.
+    if (!(std::abs(position.lng) <= 180 && std::abs(position.lat) <= 90)) {
         position.lng = position.lat = 0;
         position.status = 'V';
     }
     return position;
 }
 } // namespace
+
+double readNumber(const QString& text)
+{
+    constexpr double limit = 1e9;
+    const double number = text.toDouble();
+    return std::abs(number) < limit ? number : 0;
+}
 
 std::vector<PuGpsInfo_t> readPositions(const XmlElement& document)
 {
@@ -89,7 +97,7 @@ AlarmInfo readAlarm(const XmlElement& document)
     alarm.errcode = text(u"errcode").toInt();
     alarm.GasStationID = text(u"GasStationID");
     alarm.GasStationName = text(u"GasStationName");
-    alarm.MinDistance = text(u"MinDistance").toDouble();
+    alarm.MinDistance = readNumber(text(u"MinDistance"));
     alarm.ICOwnName = text(u"ICOwnName");
     alarm.PUName1 = text(u"PUName1");
     alarm.PUName2 = text(u"PUName2");

@@ -26,7 +26,6 @@ public:
     /// Ends the wait when this owner's calls are cancelled, not only when all are.
     SessionRequest& onBehalfOf(Calls* owner);
 
-    bool isSignedIn() const { return session != nullptr; }
     SessionInfo info() const { return session ? session->info() : SessionInfo(); }
 
     /// The answer, when its verdict is good; else the refusal, unless the verdict names its own reason.

@@ -49,6 +49,9 @@ KestriloResult VideoInstance::start(const MediaRoute& route)
     if (closed || reception)
         return KestriloResult::NoAnswer; // stopped, or started by somebody else, meanwhile
     lastData = measured = Clock::steady();
+    figures = {};
+    pictures = 0;
+    bytes = 0;
     reception = std::make_unique<Reception>(std::move(channel.value),
                                             [this](const QByteArray& frame) { take(frame); });
     return KestriloResult::Ok;

@@ -80,6 +80,7 @@ private slots:
     void deviceCommandsRunSideBySide();
     void nobodyCommandsDevicesUnseen();
     void movementsNeedNoAnswer();
+    void silenceHidesFewPositions(); // last: it moves the clock
 };
 
 void ServicesTest::requestsFollowTheProtocol_data()
@@ -482,6 +483,34 @@ void ServicesTest::movementsNeedNoAnswer()
     client.platform.stop();
     QCOMPARE(DomeControl(*client.instance, {client.channel, u"ControlPTZ"_s, 5, u"STOP"_s, u"0"_s}),
              KestriloResult::Failed);
+}
+
+void ServicesTest::silenceHidesFewPositions()
+{
+    Clock::advance(1ms); // threads look at the clock often from now on
+    Client client;
+    const std::vector<DeviceId> vehicles(100, lockedVehicle(client).PUID); // five requests
+    const auto ask = [&](int silent, const std::function<void()>& atSilence) {
+        client.platform.reply("GetEndGpsInfo", {.silent = true}, silent);
+        size_t requests = client.platform.received("GetEndGpsInfo").size();
+        auto positions =
+            std::async(std::launch::async, [&] { return GetEndGpsInfo(*client.instance, vehicles); });
+        while (positions.wait_for(1ms) != std::future_status::ready) {
+            if (client.platform.received("GetEndGpsInfo").size() > requests) {
+                ++requests;
+                if (silent-- > 0)
+                    atSilence();
+            }
+        }
+        return positions.get();
+    };
+    const auto waitInVain = [] { Clock::advance(2s); };
+    QCOMPARE(ask(1, waitInVain)->size(), 80);
+    const size_t before = client.platform.received("GetEndGpsInfo").size();
+    QCOMPARE(ask(INT_MAX, waitInVain).result, KestriloResult::NoAnswer);
+    QCOMPARE(client.platform.received("GetEndGpsInfo").size(), before + 3); // enough to know
+    QCOMPARE(ask(1, [&] { CancelWaitting(*client.instance); }).result, KestriloResult::NoAnswer);
+    QCOMPARE(client.platform.received("GetEndGpsInfo").size(), before + 4);
 }
 
 QTEST_GUILESS_MAIN(ServicesTest)

@@ -145,6 +145,9 @@ void MediaTest::streamsStartAgain()
         QCOMPARE(Reconnect(stream), KestriloResult::Ok);
         QTRY_VERIFY(frames.pictures > before);
     }
+    client.platform.stallStreams(true);
+    QCOMPARE(Reconnect(stream), KestriloResult::Ok);
+    QCOMPARE(GetMediaInfo(stream).bytes, 0); // figures begin anew, too
 }
 
 void MediaTest::closingOneStreamLeavesTheOthers()

@@ -4,6 +4,7 @@
 
 #include "demo/demo_platform.h"
 #include "netclient/services/devices.h"
+#include "netclient/session/push_reader.h"
 #include "netclient/session/record_queue.h"
 #include "support/base/time.h"
 #include "tests/testing/test.h"
@@ -43,9 +44,11 @@ private slots:
     void lostConnectionsAreRegained();
     void theServersEndIsFinal();
     void anotherClientIsNotPushedOut();
+    void forgottenSessionsAreWaitedFor();
     void nothingWaitsForAHangingServer();
     void pushesArriveOnceAndInOrder();
     void laggingProgramsMissNoVehicle();
+    void positionsHoldOnlyNumbers();
 
 private:
     static bool signIn(LibInstance& instance, const DemoPlatform& platform)
@@ -53,6 +56,15 @@ private:
         return RequestLogin(instance, u"127.0.0.1"_s, platform.port(), u"operator"_s,
                             QString::fromLatin1(DemoPlatform::Password))
             .signedIn;
+    }
+    /// Lets time pass until so many logins have reached the platform.
+    static void awaitLogins(const DemoPlatform& platform, size_t count)
+    {
+        const auto begin = Clock::steady();
+        while (platform.received("CU_Login").size() < count && Clock::steady() - begin < 60s) {
+            Clock::advance(20ms);
+            QTest::qWait(1);
+        }
     }
     static std::optional<AlarmInfo> nextAlarm(LibInstance& instance)
     {
@@ -164,10 +176,7 @@ void SessionTest::lostConnectionsAreRegained()
     for (const auto pause : {1s, 2s, 4s}) {
         const size_t attempts = platform.received("CU_Login").size();
         const auto begin = Clock::steady();
-        while (platform.received("CU_Login").size() == attempts && Clock::steady() - begin < 60s) {
-            Clock::advance(20ms);
-            QTest::qWait(1);
-        }
+        awaitLogins(platform, attempts + 1);
         QVERIFY(Clock::steady() - begin > pause / 2); // it began a little earlier
     }
     QCOMPARE(nextAlarm(*instance)->kind, AlarmKind::ConnectionRegained);
@@ -200,6 +209,19 @@ void SessionTest::theServersEndIsFinal()
     Clock::advance(1s);
     QCOMPARE(nextAlarm(*instance)->loginStatus, quint32(LoginStatus::UserLocked));
     QVERIFY(!IsLoggedIn(*instance));
+
+    // Nor one whose session the server ends while it is being regained.
+    QVERIFY(signIn(*instance, platform));
+    platform.stop();
+    QCOMPARE(nextAlarm(*instance)->kind, AlarmKind::ConnectionLost);
+    platform.start();
+    platform.reply("CU_Login", {.delay = 1h}, 1);
+    const size_t logins = platform.received("CU_Login").size();
+    Clock::advance(1s);
+    QTRY_COMPARE(platform.received("CU_Login").size(), logins + 1);
+    platform.endSessions(u"Maintenance"_s);
+    QCOMPARE(nextAlarm(*instance)->alarmText, u"Maintenance"_s);
+    QVERIFY(!IsLoggedIn(*instance));
 }
 
 void SessionTest::anotherClientIsNotPushedOut()
@@ -225,6 +247,24 @@ void SessionTest::anotherClientIsNotPushedOut()
     QVERIFY(GrabLogin(*first));
     QCOMPARE(nextAlarm(*second)->kind, AlarmKind::SessionEnded);
     QVERIFY(IsLoggedIn(*first));
+}
+
+void SessionTest::forgottenSessionsAreWaitedFor()
+{
+    DemoPlatform platform;
+    const auto instance = InitilLibInstance();
+    const auto forgotten = InitilLibInstance(); // stands for a login whose answer never arrived
+    QVERIFY(signIn(*instance, platform));
+    platform.stop();
+    QCOMPARE(nextAlarm(*instance)->kind, AlarmKind::ConnectionLost);
+    platform.start();
+    QVERIFY(signIn(*forgotten, platform));
+    platform.reply("CU_Login", {.cutAfter = 0}, 1);
+    awaitLogins(platform, 4);
+    QTRY_COMPARE(platform.received("CU_Logout").size(), 1);
+    RequestLogout(*forgotten);
+    awaitLogins(platform, 5);
+    QCOMPARE(nextAlarm(*instance)->kind, AlarmKind::ConnectionRegained);
 }
 
 void SessionTest::nothingWaitsForAHangingServer()
@@ -310,6 +350,24 @@ void SessionTest::laggingProgramsMissNoVehicle()
         QCOMPARE(record->PUID.text(), QString::number(vehicle));
     }
     QVERIFY(!queue.take());
+}
+
+void SessionTest::positionsHoldOnlyNumbers()
+{
+    const auto positions =
+        readPositions(*parseXml("<POST><GPSInfo PUID=\"V1\" lng=\"114\" lat=\"22\" Speed=\"nan\" "
+                                "Heading=\"1e30\" Temperature=\"-inf\" "
+                                "Status=\"A\"/><GPSInfo PUID=\"V2\" lng=\"nan\" lat=\"22\" Status=\"A\"/>"
+                                "<GPSInfo PUID=\"V3\" lng=\"1e300\" lat=\"22\" Status=\"A\"/></POST>"));
+    QCOMPARE(positions.size(), 3);
+    QVERIFY(positions[0].isValid());
+    QCOMPARE(positions[0].speed, 0);
+    QCOMPARE(positions[0].heading, 0);
+    QCOMPARE(positions[0].temperature, 0);
+    for (const PuGpsInfo_t& nowhere : {positions[1], positions[2]}) {
+        QVERIFY(!nowhere.isValid());
+        QCOMPARE(nowhere.lng, 0);
+    }
 }
 
 QTEST_GUILESS_MAIN(SessionTest)

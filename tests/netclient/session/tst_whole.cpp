@@ -7,6 +7,7 @@
 #include "netclient/services/devices.h"
 #include "netclient/session/video.h"
 #include "support/base/files.h"
+#include "support/base/time.h"
 #include "tests/testing/test.h"
 
 using namespace std::chrono_literals;
@@ -107,6 +108,7 @@ void WholeTest::aDayOfWork()
             std::optional<AlarmInfo> notice;
             QTRY_VERIFY(notice || (notice = GetAlarmInfo(*instance)));
             QCOMPARE(notice->kind, kind);
+            Clock::advance(1s); // the pause before the next login; the first time it is waited for
         }
     }
 
