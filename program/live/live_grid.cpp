@@ -29,6 +29,7 @@ CMngPreview::CMngPreview(CDunmarrowApp& app) : CCuDialog(nullptr, Place::Page), 
     connect(&blinking, &QTimer::timeout, this, &CMngPreview::blink);
     connect(&app.events, &EventDispatcher::channelAlarmChanged, this, &CMngPreview::markAlarm);
     connect(&app.events, &EventDispatcher::deviceStateChanged, this, &CMngPreview::followDevices);
+    connect(&app.events, &EventDispatcher::connectionLost, this, &CMngPreview::followDevices);
     connect(&app.deviceTree, &DeviceTree::loaded, this, &CMngPreview::followDevices);
 }
 
@@ -64,9 +65,17 @@ void CMngPreview::OpenChannel(const VideoRequest& channel)
 
 void CMngPreview::OpenChannels(std::vector<VideoRequest> channels)
 {
+    ShowOneWindow(-1);
     toOpen = std::move(channels);
     opened = 0;
     opening.start();
+}
+
+void CMngPreview::FillPage(const std::vector<VideoRequest>& channels)
+{
+    ShowOneWindow(-1);
+    for (int i = 0; i < std::min(int(channels.size()), count); ++i)
+        windows[size_t((currentPage * count + i) % Windows)]->StartVideo(channels[size_t(i)]);
 }
 
 void CMngPreview::openNext()

@@ -23,6 +23,8 @@ public:
     void OpenChannel(const VideoRequest& channel);
     /// Side by side from the first window on, one after the other; those beyond the last window are left out.
     void OpenChannels(std::vector<VideoRequest> channels);
+    /// In the windows of the page that is in view.
+    void FillPage(const std::vector<VideoRequest>& channels);
     /// Whether a window shows the channel.
     bool IsOpen(const DeviceId& channel) const;
     bool HasOpenVideo() const;
@@ -38,7 +40,6 @@ public:
 
     /// Windows on a page and how they are arranged, as CalcSplitLayout has them. Shows the first page.
     void SetSplit(int count, int variant);
-    int windowsPerPage() const { return count; }
     int page() const { return currentPage; }
     int pages() const { return (Windows + count - 1) / count; }
     void PrevPage();

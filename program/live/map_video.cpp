@@ -38,26 +38,33 @@ CMapDlgPreview::CMapDlgPreview(CDunmarrowApp& app)
 
 std::vector<VideoRequest> CMapDlgPreview::chooseChannels(const std::vector<DEVICE_NODE>& nodes, int wanted)
 {
-    const bool prefersSubStream = app.settings.StreamType != 0;
-    for (const bool isSubStream : {prefersSubStream, !prefersSubStream}) {
-        std::vector<VideoRequest> channels;
-        size_t number = 0;
-        for (const DEVICE_NODE& node : nodes) {
-            if (node.device.GUType != (isSubStream ? ChannelType::SubStream : ChannelType::Video))
-                continue;
-            if (number < Panes && wanted & 1 << number)
-                channels.push_back(node.device);
-            ++number;
-        }
-        if (channels.empty())
+    const ChannelType preferred = app.settings.StreamType ? ChannelType::SubStream : ChannelType::Video;
+    std::vector<VideoRequest> cameras; // both streams of one bear its number
+    for (const DEVICE_NODE& node : nodes) {
+        if (!node.device.isVideo())
             continue;
-        name = channels.front().PUName + " ("_L1 + LoadText(isSubStream ? 282 : 281);
-        if (isSubStream != prefersSubStream)
-            name += u' ' + LoadText(isSubStream ? 283 : 284);
-        name += u')';
-        return channels;
+        const auto known =
+            std::ranges::find(cameras, node.device.GUID.channelNumber(),
+                              [](const VideoRequest& camera) { return camera.GUID.channelNumber(); });
+        if (known == cameras.end())
+            cameras.push_back(node.device);
+        else if (node.device.GUType == preferred)
+            *known = node.device;
     }
-    return {};
+    std::vector<VideoRequest> channels;
+    for (size_t i = 0; i < std::min(cameras.size(), size_t(Panes)); ++i) {
+        if (wanted & 1 << i)
+            channels.push_back(cameras[i]);
+    }
+    if (channels.empty())
+        return {};
+
+    const bool isSubStream = channels.front().GUType == ChannelType::SubStream;
+    name = channels.front().PUName + " ("_L1 + LoadText(isSubStream ? 282 : 281);
+    if (channels.front().GUType != preferred)
+        name += u' ' + LoadText(isSubStream ? 283 : 284);
+    name += u')';
+    return channels;
 }
 
 bool CMapDlgPreview::OpenVideo(const DeviceId& device, int channels, bool alarm)

@@ -14,9 +14,8 @@ class CMapDlgPreview : public CCuDialog
 public:
     explicit CMapDlgPreview(CDunmarrowApp& app);
 
-    /// Opens those of the device's first four cameras whose bits are set, in the stream that the settings
-    /// prefer if it has that one. An alarm's video closes after a minute. False when there is nothing to
-    /// open.
+    /// Opens those of the device's first four cameras whose bits are set. An alarm's video closes after a
+    /// minute. False when there is nothing to open.
     bool OpenVideo(const DeviceId& device, int channels, bool alarm);
     void CloseVideo();
     bool isOpen() const { return count > 0; }
@@ -41,8 +40,8 @@ protected:
 private:
     static constexpr int Panes = 4;
 
-    /// Of the device's first four cameras those wanted, as bits; the other stream when the usual one has
-    /// none.
+    /// Of the device's first four cameras those wanted, as bits, each in the stream that the settings prefer
+    /// if it has that one.
     std::vector<VideoRequest> chooseChannels(const std::vector<DEVICE_NODE>& nodes, int wanted);
     void end();
     void layOut();

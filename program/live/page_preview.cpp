@@ -61,10 +61,8 @@ void CPagePreview::connectTree()
             });
     connect(&tree, &CDeviceTreeCtrl::fillWindows, this,
             [this, &grid](const std::vector<VideoRequest>& channels) {
-                const int first = grid.page() * grid.windowsPerPage();
-                for (int i = 0;
-                     frame->showsVideo() && i < std::min(int(channels.size()), grid.windowsPerPage()); ++i)
-                    grid.GetGridWindow((first + i) % CMngPreview::Windows)->StartVideo(channels[size_t(i)]);
+                if (frame->showsVideo())
+                    grid.FillPage(channels);
             });
     connect(&tree, &CDeviceTreeCtrl::deviceClicked, &lists, &CBottomChildPreview::SelectVehicle);
     connect(&tree, &CDeviceTreeCtrl::snapshotTaken, &lists, [&lists](const QString& device, bool success) {

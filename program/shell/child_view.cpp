@@ -27,6 +27,10 @@ void CChildView::ClosePages()
 void CChildView::closeEvent(QCloseEvent* event)
 {
     event->ignore();
-    // Later: the window that is being closed goes with it.
-    QMetaObject::invokeMethod(this, &CChildView::toggleFullScreen, Qt::QueuedConnection);
+    // Later: the window that is being closed goes with it. It may be closed twice until then.
+    const auto goBack = [this] {
+        if (isWindow())
+            emit toggleFullScreen();
+    };
+    QMetaObject::invokeMethod(this, goBack, Qt::QueuedConnection);
 }

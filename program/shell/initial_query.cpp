@@ -17,7 +17,7 @@ InitialQuery::InitialQuery(CDunmarrowApp& app) : app(app)
 
 void InitialQuery::start()
 {
-    running = true;
+    phase = Phase::Asking;
     servers.start(
         [&library = app.library] {
             // Without an answer the lists stay empty.
@@ -34,7 +34,7 @@ void InitialQuery::start()
 
 void InitialQuery::stop()
 {
-    running = false;
+    phase = Phase::NotStarted;
     servers.cancel();
     mapServers.cancel();
     specialities.cancel();
@@ -60,16 +60,15 @@ void InitialQuery::askForMapServers()
 
 void InitialQuery::onDevicesLoaded()
 {
-    if (servers.isRunning()) // a connection regained early was faster; the devices follow in their turn
-        return;
-    if (!running) { // after a regained connection
+    if (phase == Phase::Finished) // after a regained connection
         app.intake.setReady(true);
+    // A connection regained early was faster; the devices follow in their turn.
+    if (phase != Phase::Asking || servers.isRunning())
         return;
-    }
     specialities.start([&library = app.library] { return LoadEnclosuresAndPreLines(library); },
                        [this](const SpecialityList& list) {
                            app.specialities = list;
-                           running = false;
+                           phase = Phase::Finished;
                            app.intake.setReady(true);
                            emit finished();
                        });

@@ -29,7 +29,12 @@ private:
     void onDevicesLoaded();
 
     CDunmarrowApp& app;
-    bool running = false;
+    enum class Phase
+    {
+        NotStarted,
+        Asking,
+        Finished ///< the main window is shown
+    } phase = Phase::NotStarted;
     BackgroundRequest servers;
     BackgroundRequest mapServers;
     BackgroundRequest specialities;

@@ -153,6 +153,7 @@ void WindowSequence::leaveSession(std::function<void()> next)
     afterSession = std::move(next);
     dismissDialogs();
     versionQuery.cancel();
+    app.initialQuery.stop(); // it would go on while a message is read
     retire(login);
     retire(splash);
     if (frame) {

@@ -63,6 +63,7 @@ private slots:
     void closesByItself();
     void filesNeverMeet();
     void followsTheDeviceList();
+    void comesBackWithThePlatform();
     void popupShowsOneDeviceAfterTheOther();
     void talks();
 };
@@ -131,6 +132,14 @@ void LiveWindowsTest::windowsChangePlaces()
     window->StopVideo();
     QVERIFY(!grid.isOneWindow());
     QCOMPARE(window->geometry(), target);
+
+    // Cameras that open side by side are all in view.
+    grid.ShowOneWindow(5);
+    grid.OpenChannels({client.cameras[0], client.cameras[1]});
+    QVERIFY(!grid.isOneWindow());
+    grid.ShowOneWindow(5);
+    grid.FillPage({client.cameras[0], client.cameras[1]});
+    QVERIFY(grid.GetGridWindow(1)->isVisible() && grid.GetGridWindow(1)->isPlaying());
 }
 
 void LiveWindowsTest::hiddenWindowsDecodeNothing()
@@ -299,6 +308,20 @@ void LiveWindowsTest::followsTheDeviceList()
     QVERIFY(!page.grid->HasOpenVideo());
 }
 
+void LiveWindowsTest::comesBackWithThePlatform()
+{
+    Client client;
+    Page page(client.app);
+    page.grid->OpenChannel(client.cameras[0]);
+    QTRY_VERIFY_WITH_TIMEOUT(page.isPlaying(1), firstPicture);
+    const LiveVideo* video = page.grid->GetSelectedWindow()->video();
+    client.platform.stop();
+    QTRY_COMPARE_WITH_TIMEOUT(video->state(), LiveVideo::State::OffLine, 10'000);
+    QTest::qWait(5000);
+    client.platform.start();
+    QTRY_VERIFY_WITH_TIMEOUT(video->isRunning(), 8000);
+}
+
 void LiveWindowsTest::popupShowsOneDeviceAfterTheOther()
 {
     Client client;
@@ -333,6 +356,20 @@ void LiveWindowsTest::popupShowsOneDeviceAfterTheOther()
     Clock::advance(61s);
     QTRY_COMPARE(list->topLevelItemCount(), 1);
     QCOMPARE(video->pane(0)->channel().PUID, vehicle);
+
+    // A camera without the stream preferred shows the other one.
+    DeviceNodes nodes;
+    for (const DEVICE_NODE& node : client.app.devices.GetDeviceNodes(other)) {
+        if (node.device.GUType != ChannelType::SubStream || node.device.GUID.channelNumber() != 2)
+            nodes.add(node);
+    }
+    client.app.devices.Replace(nodes);
+    client.app.devices.SetDeviceState(other, true); // the platform was silent for a minute
+    popup.ShowDevice(other, 0xF, false);
+    QCOMPARE(video->paneCount(), 3);
+    QCOMPARE(video->pane(1)->channel().GUType, ChannelType::Video);
+    QCOMPARE(video->pane(1)->channel().GUID.channelNumber(), 2);
+    QCOMPARE(video->pane(2)->channel().GUType, ChannelType::SubStream);
 
     popup.close();
     QVERIFY(!video->isOpen());

@@ -105,6 +105,8 @@ private slots:
     void leavesTheSplash();
     void keepsTheOrderOfTheStart();
     void endsWhileItAsks();
+    void losesThePlatformWhileItAsks();
+    void leavesWhileItStarts();
     void coversTheScreenWithAPage();
     void slidesANoteIntoTheScreen();
 };
@@ -378,6 +380,48 @@ void WindowsTest::endsWhileItAsks()
     QVERIFY(program.platform.received("QueryMsuInfo").empty());
 }
 
+void WindowsTest::losesThePlatformWhileItAsks()
+{
+    Program program;
+    program.platform.reply("QueryCMUVersion", {.document = "<Version>99.0.0</Version>"}, 1);
+    QSignalSpy loaded(&program.app->deviceTree, &DeviceTree::loaded);
+    bool wasReady = true;
+    const auto before = showMessage.provide([&](const QString&, const QString&, MessageKind) {
+        program.platform.stop();
+        program.platform.start();
+        loaded.wait(10'000);
+        wasReady = program.app->intake.isReady();
+        return false;
+    });
+    program.signIn();
+    showMessage.provide(before);
+    QVERIFY(loaded.size() > 1);
+    QVERIFY(!wasReady); // else alarms would have come up beside the splash
+    QVERIFY(program.app->intake.isReady());
+}
+
+void WindowsTest::leavesWhileItStarts()
+{
+    Program program;
+    const QString settings = Folders::settings() + "/SysConfig.xml"_L1; // which cannot be written
+    QFile::remove(settings);
+    QVERIFY(QDir().mkpath(settings + "/folder"_L1));
+    program.platform.reply("QueryMsuInfo", {.delay = 300ms});
+    visible<CLoginDlg>()->findChild<QPushButton*>()->click();
+    QTRY_VERIFY(!program.platform.received("QueryMsuInfo").empty());
+    QString asked;
+    const auto before = showMessage.provide([&asked](const QString& text, const QString&, MessageKind) {
+        asked = text;
+        QTest::qWait(1000); // the platform answers meanwhile
+        return true;
+    });
+    QTest::keyClick(visible<CSplashDlg>(), Qt::Key_Escape);
+    showMessage.provide(before);
+    QVERIFY(asked.startsWith(LoadText(1407)));
+    QTRY_VERIFY(visible<CLoginDlg>());
+    QVERIFY(!visible<CMainFrame>());
+}
+
 void WindowsTest::coversTheScreenWithAPage()
 {
     Program program;
@@ -391,7 +435,8 @@ void WindowsTest::coversTheScreenWithAPage()
     QTRY_COMPARE(view->geometry(), place);
 
     emit view->shownPage()->toggleFullScreen();
-    view->close(); // by the desktop's keys
+    view->close(); // by the desktop's keys, struck twice
+    view->close();
     QTRY_VERIFY(!view->isWindow() && view->isVisible());
 }
 
