@@ -1,42 +1,15 @@
 #include "mappage/car_pins.h"
 
 #include "mappage/car_state.h"
-#include "mappage/sphere.h"
 
 using namespace Qt::StringLiterals;
 
-namespace {
-
-/// No vehicle drives faster than 250 km/h. Times that run backwards tell nothing.
-bool isReachable(const PuGpsInfo_t& from, const PuGpsInfo_t& to)
+/// Whether a new position of a vehicle is false.
+static bool isDrift(CarPin& pin, const GIS_CAR_PIN& next)
 {
-    constexpr double fastest = 250 / 3.6 / 1e6; // metres in a microsecond
-    const auto place = [](const PuGpsInfo_t& gps) { return PointD(gps.signedLng(), gps.signedLat()); };
-    return to.time < from.time ||
-           Sphere::Distance(place(from), place(to)) <= double(to.time - from.time) * fastest;
-}
-
-/// Whether a position is false. A false one may have been taken before, so that all true ones look false:
-/// the third in a row that fits the one before it counts.
-bool isDrift(CarPin& pin, const GIS_CAR_PIN& next)
-{
-    constexpr int believed = 3;
     const PuGpsInfo_t& last = pin.car.gps;
-    if (!next.gps.isValid() || !last.isValid() || !IsOnLine(next.state) || !IsOnLine(pin.car.state) ||
-        isReachable(last, next.gps))
-        return false;
-    const bool fits = pin.unlikelyCount > 0 && isReachable(pin.unlikely, next.gps);
-    pin.unlikelyCount = fits ? pin.unlikelyCount + 1 : 1;
-    pin.unlikely = next.gps;
-    return pin.unlikelyCount < believed;
-}
-
-} // namespace
-
-bool CarPin::HasPlace() const
-{
-    constexpr double nowhere = 1e-6;
-    return car.gps.isValid() && (std::abs(car.gps.lng) > nowhere || std::abs(car.gps.lat) > nowhere);
+    return next.gps.isValid() && last.isValid() && IsOnLine(next.state) && IsOnLine(pin.car.state) &&
+           !pin.drift.Accepts(last, next.gps);
 }
 
 const CarPin* CarPins::Add(const GIS_CAR_PIN& car, bool driftFilter, bool updateExisting)
@@ -52,7 +25,7 @@ const CarPin* CarPins::Add(const GIS_CAR_PIN& car, bool driftFilter, bool update
     const int state = pin.car.state;
     pin.car = car;
     pin.car.state = state;
-    pin.unlikelyCount = 0;
+    pin.drift = {};
     return &pin;
 }
 

@@ -2,6 +2,7 @@
 
 #include <unordered_map>
 
+#include "mappage/drift_filter.h"
 #include "support/geometry/point.h"
 #include "support/records/car_pin.h"
 
@@ -15,12 +16,9 @@ struct CarPin
 
     /// Signed degrees.
     PointD Place() const { return {car.gps.signedLng(), car.gps.signedLat()}; }
-    /// It has told where it is.
-    bool HasPlace() const;
+    bool HasPlace() const { return ::HasPlace(car.gps); }
 
-    /// The last of some positions in a row that no vehicle could have reached from where it was.
-    PuGpsInfo_t unlikely;
-    int unlikelyCount = 0;
+    DriftFilter drift;
 };
 
 /// The vehicles of a map and how they change. One of them can be followed and one can leave a track: both are

@@ -65,7 +65,9 @@ void CGeoSorvan::ShowButton(MapCommand command, bool show)
     if (show == (button != nullptr))
         return;
     if (show) {
-        button = new CMapButton(QLatin1StringView(infoOf(command).image), this);
+        const QLatin1StringView image(infoOf(command).image);
+        button = new CMapButton(image, this);
+        button->setObjectName(image.chopped(4)); // without ".png"
         connect(button, &QAbstractButton::clicked, this, [this, command] { Run(command); });
         button->show();
     } else {

@@ -8,6 +8,13 @@
 #include "mappage/tamsel_app.h"
 
 using namespace std::chrono_literals;
+using namespace Qt::StringLiterals;
+
+/// The pin of the vehicle on a recorded track, which may be on the map as it is now, too.
+static const DeviceId playedPin(u"played"_s);
+
+/// Pixels around a position in which the mouse means what is there.
+constexpr int popupReach = 16;
 
 /// A red circle that grows and fades at a vehicle, until it is taken away.
 class AlarmPulse : public CGeoAnimate
@@ -33,6 +40,16 @@ CGisSorvan::CGisSorvan(QWidget* parent) : CGeoSorvan(parent)
         if (events.videoWanted)
             events.videoWanted(popupCar);
     });
+    connect(&player, &TrackPlayer::changed, this, &CGisSorvan::showPlayed);
+    connect(&player, &TrackPlayer::arrived, this, &CGisSorvan::showArrived);
+    connect(&player, &TrackPlayer::moved, this, [this](const PointD& from, bool wanted) {
+        followSeen &= !wanted;
+        follow(from, player.GetVehicle().Place());
+    });
+    connect(&player, &TrackPlayer::ended, this, [this] {
+        if (events.trackEnded)
+            events.trackEnded(player.GetVehicle().car.gps.PUID);
+    });
 }
 
 CGisSorvan::~CGisSorvan() = default;
@@ -51,7 +68,7 @@ void CGisSorvan::AddCar(const GIS_CAR_PIN& car, bool driftFilter, bool updateExi
     if (!pin->HasPlace())
         return;
     if (vehicle == cars.tracked) {
-        track.Add(pin->car.gps);
+        track.positions.emplace(pin->car.gps.time, pin->car.gps);
         FreshExtern();
     }
     if (vehicle == cars.followed)
@@ -84,38 +101,42 @@ void CGisSorvan::ClearCars()
         RemoveAnimate(pulse.id);
     hidePopup();
     whenFree = nullptr;
-    track.Clear();
+    track = {};
     cars.Clear();
     pins.Clear();
-    FreshExtern();
+    showPlayed();
 }
 
 void CGisSorvan::PlaceCars()
 {
     for (const auto& [vehicle, pin] : cars.GetAll())
         carChanged(pin);
+    showPlayed();
 }
 
 /// Brings everything that is shown of a vehicle up to date.
 void CGisSorvan::carChanged(const CarPin& pin)
 {
-    const DeviceId vehicle = pin.car.gps.PUID.device();
     const bool shown = cars.IsShown(pin);
+    showPin(pin.car.gps.PUID.device(), pin, shown);
+    setPulse(pin, shown && pin.blinking);
+}
+
+void CGisSorvan::showPin(const DeviceId& id, const CarPin& pin, bool shown)
+{
     if (shown) {
         const int state = ShownCarState(pin.car);
-        pins.Set(vehicle,
-                 {.place = BLtoPJ(pin.Place()),
-                  .icon = CarIconId(state, pin.car.gps.heading),
-                  .urgency = CarUrgency(state),
-                  .label = pin.car.label,
-                  .labelColor = state == CarState::OffLine ? NamePlate::offLine : NamePlate::vehicle});
+        pins.Set(id, {.place = BLtoPJ(pin.Place()),
+                      .icon = CarIconId(state, pin.car.gps.heading),
+                      .urgency = CarUrgency(state),
+                      .label = pin.car.label,
+                      .labelColor = state == CarState::OffLine ? NamePlate::offLine : NamePlate::vehicle});
     } else {
-        pins.Remove(vehicle);
+        pins.Remove(id);
     }
-    setPulse(pin, shown && pin.blinking);
-    if (popup.isVisible() && popupCar == vehicle) {
+    if (popup.isVisible() && popupCar == id) {
         if (shown)
-            showCarPopup(pin);
+            showCarPopup(id, pin);
         else
             hidePopup();
     }
@@ -204,9 +225,10 @@ void CGisSorvan::EnableTrack(const DeviceId& vehicle)
     if (!pin)
         return;
     DisableTrack(cars.tracked);
+    player.Close();
     cars.tracked = vehicle.device();
     if (pin->HasPlace())
-        track.Add(pin->car.gps);
+        track.positions.emplace(pin->car.gps.time, pin->car.gps);
     startFollowing(vehicle);
 }
 
@@ -215,12 +237,59 @@ void CGisSorvan::DisableTrack(const DeviceId& vehicle)
     if (vehicle.isEmpty() || cars.tracked != vehicle.device())
         return;
     cars.tracked = {};
-    track.Clear();
+    track = {};
     FreshExtern();
     if (cars.followed == vehicle.device())
         stopFollowing();
     if (const CarPin* pin = cars.Find(vehicle))
         carChanged(*pin);
+}
+
+// A recorded track
+
+void CGisSorvan::OpenTrack(const GIS_CAR_PIN& vehicle)
+{
+    DisableTrack(cars.tracked);
+    stopFollowing();
+    player.Open(vehicle);
+}
+
+void CGisSorvan::SetTrackColors(const GIS_TRACK_SEGMENT& colors)
+{
+    trackColors = colors;
+    FreshExtern();
+}
+
+void CGisSorvan::showPlayed()
+{
+    showPin(playedPin, player.GetVehicle(), player.ShowsVehicle());
+    FreshExtern();
+}
+
+/// The first positions are shown at the present level, then the whole track as it grows.
+void CGisSorvan::showArrived(bool first)
+{
+    if (held)
+        return;
+    if (first)
+        return ShowLevelInBL(GetCurLevel(), player.GetVehicle().Place());
+    RectB area;
+    for (const auto& [time, gps] : player.GetLine().positions)
+        area.UionPoint({gps.signedLng(), gps.signedLat()});
+    ShowBound(BLtoPJ(area));
+}
+
+/// An alarm on the track, with its time there.
+const std::pair<const qint64, TrackAlarm>* CGisSorvan::alarmAt(const QPoint& position) const
+{
+    const double reach = popupReach * ScreenZoom();
+    for (const auto& alarm : player.GetLine().alarms) {
+        const QPointF apart = PJtoDev(BLtoPJ(alarm.second.place)) - ToMapPixel(position);
+        if (alarm.first <= player.ShownUntil() && std::abs(apart.x()) <= reach &&
+            std::abs(apart.y()) <= reach)
+            return &alarm;
+    }
+    return nullptr;
 }
 
 // Fences and route lines drawn by the operator
@@ -263,6 +332,9 @@ void CGisSorvan::OnDrawExtern(CGeoRender& render)
 {
     const MapObjects& objects = CTamselApp::GetInstance().objects;
     DrawFixedPoints(*this, render, objects.points);
+    DrawTrack(*this, render, track, trackColors);
+    DrawTrack(*this, render, player.GetLine(), trackColors,
+              {.until = player.ShownUntil(), .end = player.ShowsAll()});
     DrawPreLines(*this, render, objects.lines);
     DrawFoundPlaces(*this, render, places);
     DrawFences(*this, render, objects.fences);
@@ -280,14 +352,19 @@ void CGisSorvan::OnDrawUserGraph(QPainter& painter)
 /// The mouse rests: tells about what is under it.
 void CGisSorvan::findPopup()
 {
-    constexpr int reach = 16; // pixels around a position
-    const double distance = reach * ScreenZoom();
+    const double distance = popupReach * ScreenZoom();
     if (held || GetCurTool() != TOOL_PAN || (popup.isVisible() && popup.Holds(mouse)))
         return;
     for (const DeviceId& vehicle : pins.Near(ToMapPixel(mouse), distance)) {
-        const CarPin* pin = cars.Find(vehicle);
+        const CarPin* pin = vehicle == playedPin ? &player.GetVehicle() : cars.Find(vehicle);
         if (pin && (pin->car.state != CarState::OffLine || vehicle == askedFor))
-            return showCarPopup(*pin);
+            return showCarPopup(vehicle, *pin);
+    }
+    if (const auto* alarm = alarmAt(mouse)) {
+        popupCar = {};
+        return popup.Show(
+            AlarmPopup(player.GetVehicle().car, alarm->second, CTamselApp::GetInstance().objects.points),
+            mouse);
     }
 
     const PointD place = PJtoBL(DevtoPJ(ToMapPixel(mouse)));
@@ -303,14 +380,15 @@ void CGisSorvan::findPopup()
     }
 }
 
-void CGisSorvan::showCarPopup(const CarPin& pin)
+void CGisSorvan::showCarPopup(const DeviceId& id, const CarPin& pin)
 {
     const bool coordinatesOnly =
         CTamselApp::GetInstance().GetOptions().addressMode == GIS_LIB_OPTION::coordinatesOnly;
-    popupCar = pin.car.gps.PUID.device();
+    popupCar = id;
     // It goes with the vehicle, but not from under the mouse.
     const QPointF pixel = PJtoDev(BLtoPJ(pin.Place())) / devicePixelRatioF();
-    popup.Show(CarPopup(pin, false, coordinatesOnly), popup.underMouse() ? popup.GetTip() : pixel.toPoint());
+    popup.Show(CarPopup(pin, id == playedPin, coordinatesOnly),
+               popup.underMouse() ? popup.GetTip() : pixel.toPoint());
 }
 
 void CGisSorvan::hidePopup()
@@ -346,6 +424,16 @@ void CGisSorvan::mouseReleaseEvent(QMouseEvent* event)
         return;
     if (const auto waiting = std::exchange(whenFree, nullptr))
         waiting();
+}
+
+void CGisSorvan::mouseDoubleClickEvent(QMouseEvent* event)
+{
+    const bool choosesAlarm = event->button() == Qt::LeftButton && GetCurTool() == TOOL_PAN;
+    const auto* alarm = choosesAlarm ? alarmAt(event->position().toPoint()) : nullptr;
+    if (!alarm)
+        CGeoSorvan::mouseDoubleClickEvent(event);
+    else if (events.trackAlarmChosen)
+        events.trackAlarmChosen(alarm->first);
 }
 
 void CGisSorvan::leaveEvent(QEvent*)

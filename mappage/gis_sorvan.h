@@ -7,7 +7,8 @@
 #include "mappage/map_objects.h"
 #include "mappage/map_popup.h"
 #include "mappage/pin_layer.h"
-#include "mappage/track_line.h"
+#include "mappage/track_drawing.h"
+#include "mappage/track_player.h"
 
 class AlarmPulse;
 
@@ -34,6 +35,11 @@ public:
     /// The map's coordinate system has changed.
     void PlaceCars();
 
+    /// A recorded track. The map shows one track at a time, this one or that of a vehicle on its way.
+    TrackPlayer player;
+    void OpenTrack(const GIS_CAR_PIN& vehicle);
+    void SetTrackColors(const GIS_TRACK_SEGMENT& colors);
+
     /// Places found by their names, marked with letters.
     std::vector<PlaceResult> places;
     MapObjects::Limits limits;
@@ -46,18 +52,24 @@ protected:
     void mouseMoveEvent(QMouseEvent* event) override;
     void mousePressEvent(QMouseEvent* event) override;
     void mouseReleaseEvent(QMouseEvent* event) override;
+    void mouseDoubleClickEvent(QMouseEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
     void leaveEvent(QEvent* event) override;
 
 private:
     void carChanged(const CarPin& pin);
+    void showPin(const DeviceId& id, const CarPin& pin, bool shown);
     void setPulse(const CarPin& pin, bool blinks);
     void startFollowing(const DeviceId& vehicle);
     void stopFollowing();
     void follow(const PointD& before, const PointD& now);
 
+    void showPlayed();
+    void showArrived(bool first);
+    const std::pair<const qint64, TrackAlarm>* alarmAt(const QPoint& position) const;
+
     void findPopup();
-    void showCarPopup(const CarPin& pin);
+    void showCarPopup(const DeviceId& id, const CarPin& pin);
     void hidePopup();
 
     CarPins cars;
@@ -74,10 +86,11 @@ private:
     bool held = false;              ///< the operator has the map by the mouse
     std::function<void()> whenFree; ///< waits until it is let go
 
-    TrackLine track;
+    TrackLine track; ///< of a vehicle on its way
+    GIS_TRACK_SEGMENT trackColors;
 
     MapPopup popup{this};
-    DeviceId popupCar; ///< empty when it tells about something else
+    DeviceId popupCar; ///< its pin; empty when it tells about something else
     QTimer popupTimer;
     QPoint mouse;
 };

@@ -68,7 +68,7 @@ void DrawPreLines(const CGeoMap& map, CGeoRender& render, const std::map<int, GI
     render.UpdateLineStyle(
         {.LineStyle = lineType, .LineWidth = float(width * ScreenZoom()), .FrontColor = 0xB4FF6803});
     for (const auto& [id, line] : lines) {
-        const std::vector<PointD> corners = cornersOf(line);
+        const QPolygonF corners = ToPixels(map, cornersOf(line));
         DrawWay(map, render, corners);
         DrawArrows(map, render, corners);
     }

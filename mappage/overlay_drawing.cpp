@@ -5,9 +5,13 @@
 #include "mappage/name_plate.h"
 #include "platform/map/core/clip.h"
 
-namespace {
+/// The window, and what thick lines need around it.
+static QRectF viewOf(const CGeoMap& map)
+{
+    return QRectF(map.GetClientBound()).adjusted(-32, -32, 32, 32);
+}
 
-QPolygonF toPixels(const CGeoMap& map, std::span<const PointD> corners)
+QPolygonF ToPixels(const CGeoMap& map, std::span<const PointD> corners)
 {
     QPolygonF pixels;
     for (const PointD& corner : corners)
@@ -15,28 +19,19 @@ QPolygonF toPixels(const CGeoMap& map, std::span<const PointD> corners)
     return pixels;
 }
 
-/// The window, and what thick lines need around it.
-QRectF viewOf(const CGeoMap& map)
+void DrawWay(const CGeoMap& map, CGeoRender& render, const QPolygonF& line)
 {
-    return QRectF(map.GetClientBound()).adjusted(-32, -32, 32, 32);
-}
-
-} // namespace
-
-void DrawWay(const CGeoMap& map, CGeoRender& render, std::span<const PointD> corners)
-{
-    for (const QPolygonF& part : ClipLineToBox(toPixels(map, corners), viewOf(map))) {
+    for (const QPolygonF& part : ClipLineToBox(line, viewOf(map))) {
         render.SetDashOrg(0);
         render.DrawLines(part);
     }
 }
 
-void DrawArrows(const CGeoMap& map, CGeoRender& render, std::span<const PointD> corners)
+void DrawArrows(const CGeoMap& map, CGeoRender& render, const QPolygonF& line)
 {
     const double zoom = ScreenZoom(), step = 50 * zoom;
     const QPolygonF shape{{5, 0},     {0.5, -2.25}, {0.5, -0.75}, {-5, -0.75},
                           {-5, 0.75}, {0.5, 0.75},  {0.5, 2.25}};
-    const QPolygonF line = toPixels(map, corners);
     double next = step / 2; // from the start of the segment
     for (int i = 1; i < line.size(); ++i) {
         const QLineF segment(line[i - 1], line[i]);
@@ -57,7 +52,7 @@ void DrawArrows(const CGeoMap& map, CGeoRender& render, std::span<const PointD> 
 
 void DrawArea(const CGeoMap& map, CGeoRender& render, std::span<const PointD> ring)
 {
-    const QPolygonF whole = toPixels(map, ring);
+    const QPolygonF whole = ToPixels(map, ring);
     if (whole.size() < 3 || !whole.boundingRect().intersects(viewOf(map)))
         return;
     render.BeginPath();

@@ -1,5 +1,6 @@
 #include "mappage/page_tool.h"
 
+#include "mappage/gis_map_tools.h"
 #include "mappage/map_button.h"
 
 using namespace Qt::StringLiterals;
@@ -24,14 +25,16 @@ const ToolInfo& infoOf(int type)
 
 } // namespace
 
-PageTool::PageTool(CGeoMap& map, PageToolType type, ToolStyle style)
-    : CGeoTools(map, ToolType(type), style, CURSOR_CROSS)
+PageTool::PageTool(CGeoMap& map, PageToolType type)
+    : CGeoTools(map, ToolType(type), infoOf(type).style, CURSOR_CROSS)
 {
 }
 
 std::unique_ptr<CGeoTools> PageTool::Create(CGeoMap& map, PageToolType type)
 {
-    return std::unique_ptr<CGeoTools>(new PageTool(map, type, infoOf(type).style));
+    if (type == DistanceTool || type == RouteTool)
+        return std::make_unique<CGisMapTools>(map, type);
+    return std::make_unique<PageTool>(map, type);
 }
 
 std::optional<QCursor> PageTool::GetCursor() const

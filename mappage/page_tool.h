@@ -21,8 +21,8 @@ class PageTool : public CGeoTools
 public:
     static std::unique_ptr<CGeoTools> Create(CGeoMap& map, PageToolType type);
 
-protected:
-    PageTool(CGeoMap& map, PageToolType type, ToolStyle style);
+    PageTool(CGeoMap& map, PageToolType type);
 
+protected:
     std::optional<QCursor> GetCursor() const override;
 };

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "mappage/car_pins.h"
+#include "mappage/track_frame.h"
 #include "support/records/map_objects.h"
 
 /// What a pop-up says.
@@ -11,18 +12,6 @@ struct PopupText
     QString rows;       ///< rich text, a table; everything from outside is escaped
     bool alarm = false; ///< it is about an alarm
     bool video = false; ///< offers the vehicle's video
-};
-
-/// An alarm on a recorded track.
-struct TrackAlarm
-{
-    int kind = 0;    ///< 7 electronic lock, 4 vehicle
-    int subType = 0; ///< of a lock 5, 9 to 12; of a vehicle 14, parked too long
-    qint64 time = 0; ///< microseconds since 1970
-    PointD place;    ///< signed degrees
-    QString duration;
-    QString cardNumber;
-    QString stationCode;
 };
 
 /// Where a vehicle is and what it does. For the vehicle of a played track it offers no video.

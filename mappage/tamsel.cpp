@@ -80,6 +80,7 @@ void GisClearMapData(MapData what)
         if (what == MapData::Everything) {
             page->ClearPlaces();
             page->GetMap().ClearCars();
+            page->GetMap().player.Close();
         }
     }
     if (what == MapData::Everything)
@@ -274,6 +275,65 @@ void GisDisableCarTrack(CGisMapPage* page, const DeviceId& vehicle)
 {
     if (page)
         page->GetMap().DisableTrack(vehicle);
+}
+
+// Playing a recorded track
+
+void GisSetTrackLineSegment(CGisMapPage* page, const GIS_TRACK_SEGMENT& colors)
+{
+    if (page)
+        page->GetMap().SetTrackColors(colors);
+}
+
+void GisCreateTrackLineInstance(CGisMapPage* page, const GIS_CAR_PIN& vehicle)
+{
+    if (page)
+        page->GetMap().OpenTrack(vehicle);
+}
+
+void GisDestroyTrackLineInstance(CGisMapPage* page)
+{
+    if (page)
+        page->GetMap().player.Close();
+}
+
+void GisInputTrackLineFrame(CGisMapPage* page, QByteArrayView frame)
+{
+    if (page)
+        page->GetMap().player.Input(frame);
+}
+
+void GisPlayTrackLine(CGisMapPage* page)
+{
+    if (page)
+        page->GetMap().player.Play();
+}
+
+void GisStopTrackLine(CGisMapPage* page)
+{
+    if (page)
+        page->GetMap().player.Stop();
+}
+
+void GisSetTrackLinePlayMode(CGisMapPage* page, int mode)
+{
+    if (page)
+        page->GetMap().player.SetMode(mode);
+}
+
+int GisGetTrackLinePlayMode(CGisMapPage* page)
+{
+    return page ? page->GetMap().player.GetMode() : 1;
+}
+
+bool GisSetCurTrackLinePlayedTime(CGisMapPage* page, qint64 time)
+{
+    return page && page->GetMap().player.Seek(time);
+}
+
+qint64 GisGetCurTrackLinePlayedTime(CGisMapPage* page)
+{
+    return page ? page->GetMap().player.GetTime() : 0;
 }
 
 // Fences, route lines and fixed points

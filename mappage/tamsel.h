@@ -231,14 +231,15 @@ struct GIS_TRACK_SEGMENT
 TAMSEL_EXPORT void GisSetTrackLineSegment(CGisMapPage* page, const GIS_TRACK_SEGMENT& colors);
 TAMSEL_EXPORT void GisCreateTrackLineInstance(CGisMapPage* page, const GIS_CAR_PIN& vehicle);
 TAMSEL_EXPORT void GisDestroyTrackLineInstance(CGisMapPage* page);
-/// A frame of the recorded stream; an empty one shows what has come so far.
+/// A frame of the recorded stream (see mappage/track_frame.h); an empty one shows what has come so far.
 TAMSEL_EXPORT void GisInputTrackLineFrame(CGisMapPage* page, QByteArrayView frame);
 TAMSEL_EXPORT void GisPlayTrackLine(CGisMapPage* page);
 TAMSEL_EXPORT void GisStopTrackLine(CGisMapPage* page);
 /// 1 normal, 2 stopped, 3 paused, 4 to 7 slower, 16 to 20 faster.
 TAMSEL_EXPORT void GisSetTrackLinePlayMode(CGisMapPage* page, int mode);
 TAMSEL_EXPORT int GisGetTrackLinePlayMode(CGisMapPage* page);
-/// Times are microseconds since 1970. False when there is nothing to show at that time.
+/// Times are microseconds since 1970. Goes to the last position of that second or before it, and on from
+/// there; a time after the last one ends the track. False when nothing changes.
 TAMSEL_EXPORT bool GisSetCurTrackLinePlayedTime(CGisMapPage* page, qint64 time);
 TAMSEL_EXPORT qint64 GisGetCurTrackLinePlayedTime(CGisMapPage* page);
 

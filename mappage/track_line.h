@@ -2,16 +2,11 @@
 
 #include <map>
 
-#include "platform/map/core/geo_map.h"
-#include "support/records/gps_info.h"
+#include "mappage/track_frame.h"
 
-/// The way of one vehicle on the map: as it drives, or as it was recorded.
-class TrackLine
+/// The way of one vehicle, as it drives or as it was recorded. Times are microseconds since 1970.
+struct TrackLine
 {
-public:
-    void Add(const PuGpsInfo_t& position) { positions.emplace(position.time, position); }
-    void Clear() { positions.clear(); }
-
-private:
-    std::map<qint64, PuGpsInfo_t> positions; ///< by time
+    std::map<qint64, PuGpsInfo_t> positions;
+    std::multimap<qint64, TrackAlarm> alarms; ///< by the time of the position before them
 };

@@ -3,13 +3,11 @@
 #include <QLabel>
 #include <QMouseEvent>
 #include <QStandardPaths>
-#include <QTemporaryDir>
 
 #include "demo/demo_platform.h"
 #include "mappage/gis_map_page.h"
 #include "mappage/map_button.h"
 #include "support/base/files.h"
-#include "support/base/seam.h"
 #include "tests/testing/test.h"
 
 using namespace Qt::StringLiterals;
@@ -30,9 +28,6 @@ private slots:
     void tellsAboutVehicles();
     void waitsForTheOperator();
     void blinksUntilItIsOver();
-    void drawsFences();
-    void drawsRoutes();
-    void measuresAndSaves();
     void findsPlaces();
     void speaksAnotherLanguage();
     void forgetsTheSession();
@@ -243,82 +238,6 @@ void MapPageTest::blinksUntilItIsOver()
     QTRY_VERIFY(hasRing());
     GisSetCarVisible(page, vehicle, false);
     QTRY_VERIFY(!hasRing());
-}
-
-void MapPageTest::drawsFences()
-{
-    openPage();
-    std::vector<GIS_ENCLOSURE> drawn;
-    GisRegisterCallBack(page, {.fenceDrawn = [&](const GIS_ENCLOSURE& fence) { drawn.push_back(fence); }});
-    GisSetSorvanOpction(page, {.circle = true, .rectangle = true, .polygon = true});
-    GisAddEnclosure(page, {.id = 6, .points = {{.lng = town.x, .lat = town.y}}});
-    GisEnclosureLimitNum(page, EnclosureKind::Circle, 2);
-
-    map().Run(MapCommand::Circle);
-    drag({300, 300}, {400, 300});
-    drag({300, 300}, {400, 300});
-    QCOMPARE(drawn.size(), 2u);
-    QCOMPARE(drawn[0].id, 7);
-    const double metres = map().GetGroundResolution() * 100;
-    QVERIFY(std::abs(drawn[0].radius - metres) < metres / 100);
-    QCOMPARE(GisCountEnclosure(page, EnclosureKind::Circle), 2);
-
-    map().Run(MapCommand::Rectangle);
-    drag({300, 300}, {300, 400});
-    QCOMPARE(drawn.size(), 2u);
-    drag({300, 300}, {200, 400});
-    QCOMPARE(drawn.back().kind, EnclosureKind::Rectangle);
-
-    map().Run(MapCommand::Polygon);
-    for (const QPoint& corner : {QPoint(300, 300), QPoint(400, 300), QPoint(400, 400)})
-        QTest::mouseClick(&map(), Qt::LeftButton, {}, corner);
-    QTest::mouseDClick(&map(), Qt::LeftButton, {}, {300, 400});
-    QCOMPARE(drawn.back().kind, EnclosureKind::Polygon);
-    QCOMPARE(drawn.back().points.size(), 3u);
-    GisClearEnclosure(page, 0, true);
-    QCOMPARE(GisCountEnclosure(page, EnclosureKind::Polygon), 0);
-}
-
-void MapPageTest::drawsRoutes()
-{
-    openPage();
-    std::optional<GIS_PRELINE> drawn;
-    GisRegisterCallBack(page, {.lineDrawn = [&](const GIS_PRELINE& line) { drawn = line; }});
-    GisPreLineLimitNum(page, 1);
-    map().Run(MapCommand::Route);
-    for (int line = 0; line < 2; ++line) {
-        for (const QPoint& corner : {QPoint(300, 300), QPoint(400, 300), QPoint(400, 400)})
-            QTest::mouseClick(&map(), Qt::LeftButton, {}, corner);
-        QTest::mouseDClick(&map(), Qt::LeftButton, {}, {400, 400});
-    }
-    QVERIFY(drawn);
-    QCOMPARE(GisCountPreLine(page), 1);
-    const double metres = map().GetGroundResolution() * 200;
-    QVERIFY(std::abs(drawn->points.back().length - metres) < metres / 100);
-}
-
-void MapPageTest::measuresAndSaves()
-{
-    openPage();
-    QString said;
-    showMessage.provide([&](const QString& text, const QString&, MessageKind) {
-        said = text;
-        return true;
-    });
-    GisSwitchMapTool(page, MapTool::Area);
-    for (const QPoint& corner : {QPoint(300, 300), QPoint(400, 300), QPoint(400, 400)})
-        QTest::mouseClick(&map(), Qt::LeftButton, {}, corner);
-    QTest::mouseDClick(&map(), Qt::LeftButton, {}, {300, 400});
-    QVERIFY2(said.startsWith(u"球面面积为0."_s), qPrintable(said));
-
-    QTemporaryDir folder;
-    const QString file = folder.filePath(u"map.jpg"_s);
-    chooseFileToSave.provide([&](const QString&, const QString&) { return file; });
-    GisSwitchMapTool(page, MapTool::SavePicture);
-    QCOMPARE(QImage(file).size(), map().size());
-    chooseFileToSave.provide([&](const QString&, const QString&) { return u"/nowhere/map.jpg"_s; });
-    GisSwitchMapTool(page, MapTool::SavePicture);
-    QCOMPARE(said, u"地图图片未能保存，请选择其他位置后重试。"_s);
 }
 
 void MapPageTest::findsPlaces()

@@ -1,0 +1,221 @@
+#include "mappage/track_player.h"
+
+#include "mappage/tamsel.h"
+#include "mappage/tamsel_app.h"
+
+using namespace std::chrono_literals;
+
+namespace {
+
+/// The vehicle goes on by some positions at a time.
+struct Pace
+{
+    std::chrono::milliseconds interval;
+    int positions = 1;
+};
+
+/// None for modes in which it stands.
+std::optional<Pace> paceOf(int mode)
+{
+    switch (mode) {
+    case 2:
+    case 3:
+    case 48:
+        return {};
+    case 4:
+        return Pace{2s};
+    case 5:
+        return Pace{4s};
+    case 6:
+        return Pace{8s};
+    case 7:
+        return Pace{16s};
+    case 16:
+        return Pace{500ms};
+    case 17:
+        return Pace{4 * 250ms, 4};
+    case 18:
+        return Pace{8 * 125ms, 8};
+    case 19:
+        return Pace{16 * 62ms, 16};
+    case 20:
+        return Pace{32 * 31ms, 32};
+    default:
+        return Pace{1s};
+    }
+}
+
+} // namespace
+
+TrackPlayer::TrackPlayer()
+{
+    timer.callOnTimeout(this, &TrackPlayer::step);
+}
+
+void TrackPlayer::Open(const GIS_CAR_PIN& car)
+{
+    Close();
+    open = true;
+    mode = Stopped;
+    vehicle.car = car;
+    vehicle.car.state = CarState::OnLine;
+}
+
+void TrackPlayer::Close()
+{
+    open = playing = false;
+    runTimer();
+    lookup.cancel();
+    vehicle = {};
+    line = {};
+    waiting.clear();
+    last = {};
+    drift = {};
+    time = 0;
+    emit changed();
+}
+
+// Frames
+
+void TrackPlayer::Input(QByteArrayView frame)
+{
+    constexpr size_t batch = 500;
+    if (!open)
+        return;
+    if (frame.isEmpty())
+        return takeArrived();
+    if (const auto position = ReadTrackPosition(frame)) {
+        if (last.isValid() && !drift.Accepts(last, *position))
+            return;
+        drift = {};
+        last = *position;
+        waiting.emplace(last.time, last);
+        if (waiting.size() >= batch)
+            takeArrived();
+    } else if (const auto alarm = ReadTrackAlarm(frame)) {
+        line.alarms.emplace(last.isValid() ? last.time : alarm->time, *alarm);
+    }
+}
+
+void TrackPlayer::takeArrived()
+{
+    if (waiting.empty())
+        return;
+    const bool first = line.positions.empty();
+    line.positions.merge(waiting);
+    waiting.clear();
+    if (first)
+        show(line.positions.begin()->second, false);
+    emit changed();
+    emit arrived(first);
+}
+
+// Playing
+
+void TrackPlayer::Play()
+{
+    playing = true;
+    SetMode(Normal);
+    if (!line.positions.empty())
+        show(line.positions.begin()->second, true);
+}
+
+void TrackPlayer::Stop()
+{
+    playing = false;
+    if (!line.positions.empty())
+        time = line.positions.begin()->first;
+    SetMode(Stopped);
+}
+
+void TrackPlayer::SetMode(int newMode)
+{
+    mode = newMode;
+    runTimer();
+    emit changed();
+}
+
+void TrackPlayer::runTimer()
+{
+    const std::optional<Pace> pace = paceOf(mode);
+    if (playing && pace)
+        timer.start(pace->interval);
+    else
+        timer.stop();
+}
+
+void TrackPlayer::step()
+{
+    if (line.positions.empty())
+        return;
+    if (time == line.positions.rbegin()->first)
+        takeArrived();
+    auto next = line.positions.upper_bound(time);
+    if (next == line.positions.end())
+        return end();
+    for (int i = paceOf(mode)->positions; i > 1 && std::next(next) != line.positions.end(); --i)
+        ++next;
+    show(next->second, false);
+}
+
+void TrackPlayer::end()
+{
+    Stop();
+    emit ended();
+}
+
+/// Positions count by their seconds, as lists and time lines show them.
+bool TrackPlayer::Seek(qint64 wanted)
+{
+    constexpr qint64 second = 1'000'000;
+    if (wanted == time || line.positions.empty())
+        return false;
+    const qint64 begin = wanted / second * second;
+    if (begin > line.positions.rbegin()->first) {
+        end();
+        return true;
+    }
+    auto found = line.positions.lower_bound(begin + second);
+    if (found != line.positions.begin()) {
+        --found;
+        playing = true;
+        runTimer();
+    }
+    show(found->second, true);
+    return true;
+}
+
+void TrackPlayer::show(const PuGpsInfo_t& position, bool wanted)
+{
+    const PointD from = vehicle.Place();
+    const DeviceId id = vehicle.car.gps.PUID;
+    vehicle.car.gps = position;
+    vehicle.car.gps.PUID = id;
+    time = position.time;
+    vehicle.car.state = line.alarms.contains(time) ? CarState::Alarm : CarState::OnLine;
+    findAddress();
+    emit changed();
+    emit moved(from, wanted);
+}
+
+/// One request at a time, however fast the vehicle goes.
+void TrackPlayer::findAddress()
+{
+    const GIS_LIB_OPTION options = CTamselApp::GetInstance().GetOptions();
+    if (options.addressMode == GIS_LIB_OPTION::coordinatesOnly || lookup.isRunning())
+        return;
+    const PointD place = vehicle.Place();
+    lookup.start(
+        [place, service = options.addressService] {
+            constexpr int limit = 3000;
+            const auto parse = GisCreateAddressParse(service, limit, limit, limit);
+            GisOpenParseURL(parse.get(), place.x, place.y);
+            return GisGetParseAddress(parse.get());
+        },
+        [this, place](const QString& address) {
+            vehicle.car.address = address;
+            emit changed();
+            if (vehicle.Place().compareTo(place) != 0)
+                findAddress();
+        });
+}

@@ -1,0 +1,77 @@
+#pragma once
+
+#include <QTimer>
+
+#include "mappage/car_pins.h"
+#include "mappage/track_line.h"
+#include "support/base/background.h"
+
+/// Plays the recorded track of one vehicle: takes in its frames, and lets the vehicle go along it. Times are
+/// microseconds since 1970.
+class TrackPlayer : public QObject
+{
+    Q_OBJECT
+
+public:
+    TrackPlayer();
+
+    /// Begins anew for a vehicle.
+    void Open(const GIS_CAR_PIN& car);
+    void Close();
+    /// Frames count from 500 on, or when an empty one comes. Without a vehicle they are dropped.
+    void Input(QByteArrayView frame);
+
+    void Play();
+    void Stop();
+    /// See GisSetTrackLinePlayMode.
+    void SetMode(int newMode);
+    int GetMode() const { return mode; }
+    bool Seek(qint64 wanted);
+    qint64 GetTime() const { return time; }
+
+    const TrackLine& GetLine() const { return line; }
+    /// A stopped track is shown whole, else as far as the vehicle has come.
+    bool ShowsAll() const { return mode == Stopped; }
+    qint64 ShownUntil() const { return ShowsAll() ? std::numeric_limits<qint64>::max() : time; }
+    /// The vehicle, where it was at that time.
+    const CarPin& GetVehicle() const { return vehicle; }
+    /// It is on its way, or waits there.
+    bool ShowsVehicle() const { return playing && !line.positions.empty(); }
+
+signals:
+    /// Something is to be drawn anew.
+    void changed();
+    /// More of the track has come.
+    void arrived(bool first);
+    /// The vehicle has moved from a place in signed degrees: by itself, or because the operator wanted it.
+    void moved(const PointD& from, bool wanted);
+    void ended();
+
+private:
+    enum Mode
+    {
+        Normal = 1,
+        Stopped = 2,
+        Paused = 3
+    };
+
+    void takeArrived();
+    void runTimer();
+    void step();
+    void end();
+    void show(const PuGpsInfo_t& position, bool wanted);
+    void findAddress();
+
+    bool open = false;
+    CarPin vehicle;
+    TrackLine line;
+    std::map<qint64, PuGpsInfo_t> waiting; ///< positions that have come, but don't count yet
+    PuGpsInfo_t last;                      ///< that has come
+    DriftFilter drift;
+
+    qint64 time = 0;
+    int mode = Stopped;
+    bool playing = false;
+    QTimer timer;
+    BackgroundRequest lookup; ///< of the address
+};
