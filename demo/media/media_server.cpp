@@ -239,6 +239,7 @@ void MediaServer::readDatagrams()
 
 void MediaServer::sendDuePictures()
 {
+    constexpr int mostLate = 5;
     const auto now = Clock::now();
     bool some = false;
     for (auto& [id, stream] : streams) {
@@ -249,6 +250,8 @@ void MediaServer::sendDuePictures()
         if (stream.video->seconds() == 0 || script.hanging || stalled)
             stream.nextPicture = now;
         else {
+            // A busy machine must not spend ever more time on pictures that are late.
+            stream.nextPicture = std::max(stream.nextPicture, now - mostLate * pictureTime);
             for (; stream.nextPicture <= now; stream.nextPicture += pictureTime)
                 sendPicture(stream);
         }

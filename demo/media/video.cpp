@@ -63,8 +63,13 @@ QByteArray PictureEncoder::encode(const QByteArray& planes, bool isKey)
     frame->format = context->pix_fmt;
     frame->pts = number++;
     frame->pict_type = isKey ? AV_PICTURE_TYPE_I : AV_PICTURE_TYPE_P;
-    av_image_fill_arrays(frame->data, frame->linesize, reinterpret_cast<const uint8_t*>(planes.data()),
-                         context->pix_fmt, frame->width, frame->height, 1);
+    // The encoder copies what it does not share.
+    auto* shared = new QByteArray(planes);
+    const auto release = [](void* bytes, uint8_t*) { delete static_cast<QByteArray*>(bytes); };
+    frame->buf[0] = av_buffer_create(reinterpret_cast<uint8_t*>(const_cast<char*>(shared->constData())),
+                                     size_t(shared->size()), release, shared, AV_BUFFER_FLAG_READONLY);
+    av_image_fill_arrays(frame->data, frame->linesize, frame->buf[0]->data, context->pix_fmt, frame->width,
+                         frame->height, 1);
     QByteArray picture;
     AVPacket* packet = av_packet_alloc();
     if (avcodec_send_frame(context.get(), frame) == 0 && avcodec_receive_packet(context.get(), packet) == 0)
