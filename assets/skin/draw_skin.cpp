@@ -337,8 +337,11 @@ void Skin::splash(QPainter& painter, QSize size)
     const auto line = [&](double side, double width, const QColor& colour, double from, double to) {
         const QPointF corners[] = {at(side - width, from), at(side + width, from), at(side + width, to),
                                    at(side - width, to)};
+        QLinearGradient light(size.width() * 0.35, 0, far.x(), 0); // none where the words will stand
+        light.setColorAt(0, translucent(colour, 0));
+        light.setColorAt(1, translucent(colour, qMin(1.0, 0.2 + to)));
         painter.setPen(Qt::NoPen);
-        painter.setBrush(translucent(colour, qMin(1.0, 0.2 + to)));
+        painter.setBrush(light);
         painter.drawPolygon(corners, 4);
     };
     line(-2.0, 0.02, Theme::disabled, 0.05, 1);

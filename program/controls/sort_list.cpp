@@ -8,6 +8,8 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
+constexpr Qt::Alignment numberAlignment = Qt::AlignRight | Qt::AlignVCenter;
+
 /// A row that is compared by a key made once for each sort.
 class Row : public QTreeWidgetItem
 {
@@ -64,6 +66,7 @@ bool CSortListCtrl::SetHeadings(const QString& headings)
         headerItem()->setText(i, columns[size_t(i)].title);
         setColumnWidth(i, columns[size_t(i)].width);
     }
+    headerItem()->setTextAlignment(0, numberAlignment);
     return complete;
 }
 
@@ -72,6 +75,7 @@ QTreeWidgetItem* CSortListCtrl::InsertItem(int row, const QStringList& texts)
     auto item = new Row;
     for (int column = 0; column < texts.size(); ++column)
         item->setText(column, texts[column]);
+    item->setTextAlignment(0, numberAlignment);
     insertTopLevelItem(row, item);
     return item;
 }

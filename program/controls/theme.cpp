@@ -48,6 +48,8 @@ QLineEdit:hover, QAbstractSpinBox:hover, QComboBox:hover, QPlainTextEdit:hover, 
     border-color: $fieldLineHover;
 }
 QLineEdit:focus, QAbstractSpinBox:focus, QComboBox:focus { border: 2px solid $accent; padding: 0 6px; min-height: 21px; }
+QComboBox:!editable { padding-left: 9px; }
+QComboBox:!editable:focus { padding-left: 8px; }
 QPlainTextEdit:focus, QTextEdit:focus { border-color: $accent; }
 QLineEdit[look="Error"], QComboBox[look="Error"], QAbstractSpinBox[look="Error"] {
     border: 2px solid $alarmIcon; padding: 0 6px; min-height: 21px;

@@ -32,7 +32,6 @@ public:
 
     /// Asks for everything, until the platform has told it. What was loaded before stays until then.
     void load();
-    bool isLoading() const { return loading; }
     /// Stops loading; what was loaded before stays.
     void stop();
     /// Stops loading and empties the device list.
