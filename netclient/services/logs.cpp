@@ -26,23 +26,24 @@ LogPosition readPosition(const XmlElement& element, const QString& suffix = {})
         const QString value = text(name);
         return value.isEmpty() ? otherwise : value.front().toLatin1();
     };
+    const double latitude = text(u"Latitude"_s).toDouble();
+    const double longitude = text(u"Longitude"_s).toDouble();
+    if (!isPlace(longitude, latitude))
+        return {};
     return {letter(u"Status"_s, 'V'),
-            text(u"Latitude"_s).toDouble(),
-            text(u"Longitude"_s).toDouble(),
-            text(u"LatitudeOffset"_s).toDouble(),
-            text(u"LongitudeOffset"_s).toDouble(),
+            latitude,
+            longitude,
+            readNumber(text(u"LatitudeOffset"_s)),
+            readNumber(text(u"LongitudeOffset"_s)),
             letter(u"LatitudeDir"_s, 'N'),
             letter(u"LongitudeDir"_s, 'E')};
 }
 
-/// A position without a verdict of its own is valid when it can be a place.
+/// A position without a verdict of its own is valid unless it was left empty.
 char judge(const LogPosition& position)
 {
     constexpr double nowhere = 1e-6;
-    const bool isPlace = std::isfinite(position.Latitude) && std::isfinite(position.Longitude) &&
-                         std::abs(position.Latitude) <= 90 && std::abs(position.Longitude) <= 180 &&
-                         (std::abs(position.Latitude) > nowhere || std::abs(position.Longitude) > nowhere);
-    return isPlace ? 'A' : 'V';
+    return std::abs(position.Latitude) > nowhere || std::abs(position.Longitude) > nowhere ? 'A' : 'V';
 }
 
 AlarmEventLogRow readAlarmRow(const XmlElement& element)
@@ -74,7 +75,7 @@ AlarmEventLogRow readAlarmRow(const XmlElement& element)
         row.errcode = number(u"errcode");
         row.GasStationID = text(u"GasStationID");
         row.GasStationName = text(u"GasStationName");
-        row.MinDistance = text(u"MinDistance").toDouble();
+        row.MinDistance = readNumber(text(u"MinDistance"));
         break;
     case 15:
         row.SubSystemID = number(u"SubSystemID");

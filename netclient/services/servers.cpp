@@ -1,5 +1,6 @@
 #include "netclient/services/servers.h"
 
+#include "netclient/session/push_reader.h"
 #include "netclient/session/request.h"
 
 using namespace Qt::StringLiterals;
@@ -54,10 +55,10 @@ Answer<std::vector<MAP_SERVER_INFO>> MapServerList(LibInstance& instance)
         server.MapPort = element.childText(u"MapPort").toInt();
         const QStringList corners = element.childText(u"MapParam").split(u',');
         if (corners.size() == 4) {
-            server.lng1 = corners[0].toDouble();
-            server.lat1 = corners[1].toDouble();
-            server.lng2 = corners[2].toDouble();
-            server.lat2 = corners[3].toDouble();
+            server.lng1 = readNumber(corners[0]);
+            server.lat1 = readNumber(corners[1]);
+            server.lng2 = readNumber(corners[2]);
+            server.lat2 = readNumber(corners[3]);
         }
         servers.push_back(std::move(server));
     }

@@ -39,8 +39,7 @@ PuGpsInfo_t readPosition(const XmlElement& element)
         else if (name == "Status"_L1)
             position.status = letter(value, 'V');
     }
-    // What is no number fails both comparisons.
-    if (!(std::abs(position.lng) <= 180 && std::abs(position.lat) <= 90)) {
+    if (!isPlace(position.lng, position.lat)) {
         position.lng = position.lat = 0;
         position.status = 'V';
     }
@@ -53,6 +52,11 @@ double readNumber(const QString& text)
     constexpr double limit = 1e9;
     const double number = text.toDouble();
     return std::abs(number) < limit ? number : 0;
+}
+
+bool isPlace(double lng, double lat)
+{
+    return std::abs(lng) <= 180 && std::abs(lat) <= 90;
 }
 
 std::vector<PuGpsInfo_t> readPositions(const XmlElement& document)

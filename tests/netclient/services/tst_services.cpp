@@ -290,7 +290,7 @@ void ServicesTest::alarmRowsByType()
                  "<PUID1>a</PUID1><PUName1>A</PUName1><Latitude1>22</Latitude1><Longitude1>114</Longitude1>"
                  "<PUID2>b</PUID2><PUName2>B</PUName2><Latitude2>0</Latitude2><Longitude2>0</Longitude2>") +
              row(100, "<IsLogin>1</IsLogin><PUIpAddr>10.0.0.1</PUIpAddr>") +
-             row(4, "<ParkTime>12</ParkTime>") + row(4, "")});
+             row(4, "<ParkTime>12</ParkTime><Status>A</Status><Latitude>nan</Latitude>") + row(4, "")});
     const auto answer = QueryCenterAlarmLog(*client.instance, {}, {5, 0});
     QVERIFY(answer);
     QCOMPARE(answer->SessionID, 12);
@@ -307,6 +307,7 @@ void ServicesTest::alarmRowsByType()
     QCOMPARE(rows[2].PUID.text(), u"a"_s);
     QCOMPARE(rows[3].AlarmSubType, 1);
     QCOMPARE(rows[4].ParkTime, 12);
+    QCOMPARE(rows[4].position.Status, 'V');
 }
 
 void ServicesTest::logsInWords()
