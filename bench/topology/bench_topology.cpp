@@ -1,5 +1,5 @@
-// Overlays and merges of growing size on one core, the best of several rounds each, beside what they may
-// take.
+// Overlays, merges and buffers of growing size on one core, the best of several rounds each, beside what they
+// may take.
 
 #include <algorithm>
 #include <cmath>
@@ -14,6 +14,7 @@
 #include <clipper.hpp>
 #endif
 
+#include "platform/topology/buffer_op.h"
 #include "platform/topology/merge.h"
 #include "platform/topology/overlay_op.h"
 
@@ -130,6 +131,20 @@ double intersectCoasts(int segments, int rounds)
     return intersect(coast(), coast(), rounds);
 }
 
+/// Fifty crowds of places one above the other, with a circle of 120 segments around each place.
+double bufferCrowds(int segments, int rounds)
+{
+    std::mt19937 random(1);
+    std::uniform_real_distribution<double> beside(0, 1);
+    CGeometryGraph places;
+    for (int i = 0; i < segments / 120; ++i)
+        places.AddPoint({beside(random), 1000 * (i % 50) + beside(random)});
+    return milliseconds(rounds, [&] {
+        if (!CBufferOp{.distance = 100}.Buffer(places).geometry)
+            std::puts("no buffer!");
+    });
+}
+
 template <typename Measure>
 void grow(const char* what, Measure measure)
 {
@@ -152,4 +167,5 @@ int main()
     grow("merging parcels",
          [](int segments, int rounds) { return mergeParcels(int(std::sqrt(segments / 8)), rounds); });
     grow("intersecting coasts", intersectCoasts);
+    grow("buffering crowds", bufferCrowds);
 }

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <stdexcept>
 
+#include "platform/topology/plane/box_tree.h"
 #include "platform/topology/plane/buffer_curves.h"
 #include "platform/topology/plane/kept_parts.h"
 #include "platform/topology/plane/orientation.h"
@@ -38,22 +39,26 @@ Polygons united(const Polygons& polygons)
 /// The same area in fewer polygons that reach over each other.
 Polygons thinned(Polygons polygons)
 {
-    // Those that lie apart stay as many, and then that is enough.
-    size_t before = 2 * polygons.size();
-    while (polygons.size() > mostOverlaps && 2 * polygons.size() <= before) {
-        before = polygons.size();
-        // Neighbours together: every ring begins with its leftmost place.
-        std::sort(polygons.begin(), polygons.end(), [](const Parts::Polygon& a, const Parts::Polygon& b) {
-            return a.exterior.getStart().compareTo(b.exterior.getStart()) < 0;
+    Polygons apart; // those that stay about as many when they are united
+    while (polygons.size() > mostOverlaps) {
+        const BoxTree tree(polygons.size(), [&](size_t i) {
+            const PointD& place = polygons[i].exterior.getStart();
+            return Box(place, place);
         });
-        Polygons fewer;
-        for (size_t i = 0; i < before; i += mostOverlaps) {
-            const auto group = polygons.begin() + ptrdiff_t(i);
-            append(fewer, united(Polygons(group, group + ptrdiff_t(std::min(mostOverlaps, before - i)))));
+        Polygons fewer, group;
+        for (const uint32_t next : tree.order()) {
+            group.push_back(std::move(polygons[next]));
+            if (group.size() < mostOverlaps && next != tree.order().back())
+                continue;
+            Polygons whole = united(group);
+            Polygons& kind = 2 * whole.size() <= group.size() ? fewer : apart;
+            append(kind, std::move(whole));
+            group.clear();
         }
         polygons = std::move(fewer);
     }
-    return polygons;
+    append(apart, std::move(polygons));
+    return apart;
 }
 
 /// Draws what lies within a distance of lines and points.

@@ -146,9 +146,9 @@ bool touch(const Content& first, const Content& second)
 
 bool liesWithin(const Content& inner, const Content& outer)
 {
+    const ShapeIndex::Position position = ShapeIndex::position(inner.getIndex(), outer.getIndex());
     if (inner.getParts().isEmpty())
         return true;
-    const ShapeIndex::Position position = ShapeIndex::position(inner.getIndex(), outer.getIndex());
     if (position < ShapeIndex::Mixed)
         return position == ShapeIndex::SecondAroundFirst;
     const Box &box = inner.getIndex().bounds(), &room = outer.getIndex().bounds();

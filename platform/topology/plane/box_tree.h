@@ -51,10 +51,6 @@ struct Box
     {
         return minX <= other.maxX && other.minX <= maxX && minY <= other.maxY && other.minY <= maxY;
     }
-    bool holds(const PointD& point) const
-    {
-        return minX <= point.x && point.x <= maxX && minY <= point.y && point.y <= maxY;
-    }
     double distance2(const Box& other) const
     {
         const double dx = std::max({0.0, other.minX - maxX, minX - other.maxX});
@@ -89,6 +85,8 @@ public:
     bool isEmpty() const { return items.empty(); }
     /// Around everything.
     const Box& bounds() const { return levels.back().front(); }
+    /// The items in an order in which neighbours are mostly neighbours in the plane.
+    const std::vector<uint32_t>& order() const { return items; }
 
     /// Visits every item whose box, and the boxes around it, enter(box) lets pass.
     template <typename Enter, typename Visit>
@@ -121,8 +119,7 @@ private:
     std::vector<std::vector<Box>> levels;
     std::vector<uint32_t> items; ///< of levels[0]
 
-    /// The items in the lower half of each number, in an order in which neighbours are mostly neighbours in
-    /// the plane.
+    /// The items in the lower half of each number.
     template <typename BoxOf>
     static std::vector<uint64_t> sorted(size_t count, const Box& all, BoxOf boxOf)
     {

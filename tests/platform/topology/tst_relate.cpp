@@ -108,9 +108,14 @@ void RelateTest::brokenCoordinatesCannotBeJudged()
 {
     CGeometryGraph broken;
     broken.AddPoint({1, std::numeric_limits<double>::quiet_NaN()});
-    const CGeometryGraph good = Shape(square).graph();
-    QVERIFY(!CRelateOp(good, broken).getResult(CRelateOp::Disjoint));
-    QVERIFY(!getGeomClosetPoints(broken, good));
+    const CGeometryGraph good = Shape(square).graph(), empty;
+    for (const CGeometryGraph* other : {&good, &empty}) {
+        for (const int code : {2, 3, 4, 7, 8}) {
+            QVERIFY(!CRelateOp(*other, broken).getResult(code));
+            QVERIFY(!CRelateOp(broken, *other).getResult(code));
+        }
+        QVERIFY(!getGeomClosetPoints(broken, *other));
+    }
 }
 
 void RelateTest::hitTests()
