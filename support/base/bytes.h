@@ -50,18 +50,6 @@ public:
         return end < 0 ? field : field.first(end);
     }
 
-    /// A count of elements that follow, each of at least the given size; more than can follow is a failure.
-    template <std::integral Number>
-    qsizetype count(qsizetype elementSize)
-    {
-        const Number value = read<Number>();
-        if (std::cmp_less(value, 0) || std::cmp_greater(value, remaining() / elementSize)) {
-            failed = true;
-            return 0;
-        }
-        return qsizetype(value);
-    }
-
 private:
     QByteArrayView bytes;
     qsizetype position = 0;

@@ -132,10 +132,10 @@ QStringList placeholders(const QString& format)
     return found;
 }
 
-QString safeFileName(const QString& text)
+QString safeFileName(const QString& text, qsizetype longest)
 {
-    QString name; // with an ending, no longer than the 255 bytes that a file system takes
-    for (const QChar character : text.trimmed().left(60)) {
+    QString name;
+    for (const QChar character : text.trimmed().left(longest)) {
         const bool plain = character.unicode() >= 0x20 && character.unicode() != 0x7F &&
                            !u"/\\:*?\"<>|"_s.contains(character);
         name += plain ? character : u'_';

@@ -21,5 +21,6 @@ BASE_EXPORT QString fillText(const QString& format, std::initializer_list<QVaria
 BASE_EXPORT QStringList placeholders(const QString& format);
 
 /// Makes one plain file or folder name of a text that comes from outside: separators, control characters and
-/// names that mean a folder become '_'; never empty.
-BASE_EXPORT QString safeFileName(const QString& text);
+/// names that mean a folder become '_'; never empty. With an ending, the usual length fits the 255 bytes that
+/// a file system takes.
+BASE_EXPORT QString safeFileName(const QString& text, qsizetype longest = 60);

@@ -26,18 +26,6 @@ public:
         filled.notify_one();
     }
 
-    void clear()
-    {
-        std::lock_guard lock(mutex);
-        waiting.clear();
-    }
-
-    size_t size() const
-    {
-        std::lock_guard lock(mutex);
-        return waiting.size();
-    }
-
 private:
     void run(std::stop_token stop)
     {
@@ -52,7 +40,7 @@ private:
     }
 
     std::function<void(Item)> handle;
-    mutable std::mutex mutex;
+    std::mutex mutex;
     std::condition_variable_any filled;
     std::deque<Item> waiting;
     std::jthread thread; ///< last, so that it ends before what it uses

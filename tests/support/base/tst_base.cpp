@@ -90,10 +90,6 @@ void BaseTest::readerStopsAtTheEnd()
     QVERIFY(reader.ok() && reader.atEnd());
     QCOMPARE(reader.read<quint8>(), 0);
     QVERIFY(!reader.ok());
-
-    ByteReader lying(writer.bytes());
-    QCOMPARE(lying.count<quint16>(8), 0); // three elements of 8 bytes cannot follow
-    QVERIFY(!lying.ok());
 }
 
 void BaseTest::xmlKeepsOrderAndRefusesTricks()
