@@ -62,6 +62,7 @@ void PinLayer::Clear()
 
 void PinLayer::drawChanges()
 {
+    map.GetHost()->UseResolution();
     followMap();
     if (picture.isNull())
         return;

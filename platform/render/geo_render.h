@@ -29,8 +29,7 @@ public:
     CGeoRender(const CGeoRender&) = delete;
     CGeoRender& operator=(const CGeoRender&) = delete;
 
-    /// Takes the resolution of a screen for all drawing; null is the first screen. Called before the symbols
-    /// are loaded, and when a map has moved to another screen.
+    /// Takes the resolution of a screen for all drawing from now on; null is the first screen.
     static void InitRenderContext(const QScreen* screen = nullptr);
 
     /// Makes the picture, a new one each time. False when there is no memory for it.

@@ -43,6 +43,17 @@ RImage hatch(const CGeoFillType& type, QRgb frontColor, QRgb backColor)
     return image;
 }
 
+/// In the size that it has on the screen.
+RImage scaled(const RImage& picture)
+{
+    RImage image = picture;
+    if (!picture.IsNull())
+        image.GetImage() =
+            picture.GetImage().scaled(picture.GetImage().size() * CRenderManager::m_RenderContex.Zoom(),
+                                      Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+    return image;
+}
+
 /// A symbol in the middle of a cell.
 RImage symbolCell(const CGeoFillType& type, QRgb frontColor, QRgb backColor)
 {
@@ -89,7 +100,10 @@ RPen& CGeoRender::partPen(const CGeoLineType::Part& part)
                             : lineWidth);
     pen.SetLineCap(part.cap);
     pen.SetLineJoin(part.join);
-    pen.SetDashPattern(part.dashes);
+    std::vector<float> dashes = part.dashes;
+    for (float& length : dashes)
+        length = float(CRenderManager::m_RenderContex.PixelsX(length));
+    pen.SetDashPattern(dashes);
     render->GetBrush() = orElse(part.brushColor, backColor);
     return pen;
 }
@@ -262,16 +276,21 @@ void CGeoRender::fill(const QRectF& box, int shown, QRgb shadowColor,
         return plain(front);
     case CGeoFillType::Bits:
     case CGeoFillType::Symbols:
-        if (type.image.IsNull() || type.imageFrontColor != front || type.imageBackColor != back) {
-            type.image =
-                type.kind == CGeoFillType::Bits ? hatch(type, front, back) : symbolCell(type, front, back);
-            type.imageFrontColor = front;
-            type.imageBackColor = back;
+    case CGeoFillType::Picture: {
+        CGeoFillType::Look look{.zoom = CRenderManager::m_RenderContex.Zoom()};
+        if (type.kind != CGeoFillType::Picture) {
+            look.frontColor = front;
+            look.backColor = back;
         }
-        [[fallthrough]];
-    case CGeoFillType::Picture:
+        if (type.imageLook != look) {
+            type.image = type.kind == CGeoFillType::Bits      ? hatch(type, front, back)
+                         : type.kind == CGeoFillType::Symbols ? symbolCell(type, front, back)
+                                                              : scaled(type.picture);
+            type.imageLook = look;
+        }
         return patterned(type.image,
                          {qRound(qBound(-far, box.x(), far)), qRound(qBound(-far, box.y(), far))});
+    }
     case CGeoFillType::Empty:
         return;
     }

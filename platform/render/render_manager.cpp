@@ -72,7 +72,7 @@ CSymbolLib builtInStyles()
     CGeoLineType::Part& bars = add(library.lineTypes, 7, u"竖线"_s).parts.emplace_back();
     bars.kind = CGeoLineType::Part::Stroke;
     bars.width = 15;
-    const auto pixel = float(CRenderManager::m_RenderContex.Zoom());
+    constexpr float pixel = 25.4F / 96;
     bars.dashes = {pixel, 5 * pixel};
     bars.penColor = 0xffff0000;
 
@@ -122,7 +122,7 @@ void readRoot(const QString& root, CSymbolLib& library)
 /// Names of folders come from map documents.
 bool isFolderName(const QString& name)
 {
-    return safeFileName(name) == name;
+    return safeFileName(name, name.size()) == name;
 }
 
 } // namespace
@@ -145,17 +145,6 @@ void CRenderManager::DeleteObject()
 int CRenderManager::GetVersion()
 {
     return version;
-}
-
-void CRenderManager::SetDpi(int dpiX, int dpiY)
-{
-    if (dpiX == m_RenderContex.dpiX && dpiY == m_RenderContex.dpiY)
-        return;
-    m_RenderContex = {dpiX, dpiY};
-    if (manager && !manager->root.isEmpty()) {
-        manager->system = builtInStyles();
-        manager->read();
-    }
 }
 
 void CRenderManager::InitRoot(const QString& newRoot)

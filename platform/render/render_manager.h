@@ -25,8 +25,8 @@ public:
     static void DeleteObject();
 
     static RenderContex m_RenderContex;
-    /// Styles are read anew when it changes.
-    static void SetDpi(int dpiX, int dpiY);
+    /// Styles hold for every resolution, so that windows on different screens can take turns.
+    static void SetDpi(int dpiX, int dpiY) { m_RenderContex = {dpiX, dpiY}; }
 
     /// Makes the built-in styles and reads the files of the symbol folder itself. Nothing is drawn before.
     void InitRoot(const QString& newRoot);

@@ -195,7 +195,7 @@ void readLineType(ByteReader& reader, CGeoLineType& type)
             part.commands = readCommands(reader, reader.read<int32_t>(), Owner::MarkerLine);
         } else {
             for (int dashes = reader.read<uint8_t>(); dashes > 0 && reader.ok(); --dashes)
-                part.dashes.push_back(float(CRenderManager::m_RenderContex.PixelsX(readNumber(reader))));
+                part.dashes.push_back(readNumber(reader));
             part.penColor = reader.read<uint32_t>();
             part.brushColor = reader.read<uint32_t>();
             if (part.kind == Part::Double)
@@ -229,12 +229,8 @@ void readFillType(ByteReader& reader, CGeoFillType& type)
         break;
     case CGeoFillType::Picture:
         if (const auto size = reader.read<uint32_t>()) {
-            type.image = readImage(reader, size);
+            type.picture = readImage(reader, size);
             reader.skip(4);
-            QImage& picture = type.image.GetImage();
-            if (!picture.isNull())
-                picture = picture.scaled(picture.size() * CRenderManager::m_RenderContex.Zoom(),
-                                         Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
         }
         break;
     case CGeoFillType::Shadowed:

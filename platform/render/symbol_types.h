@@ -141,7 +141,7 @@ struct CGeoLineType
         LineCap cap = LineCap::Butt;
         LineJoin join = LineJoin::Miter;
         int16_t offset = 0;        ///< tenths to the side of the line
-        std::vector<float> dashes; ///< pixels
+        std::vector<float> dashes; ///< millimetres
         QRgb penColor = 0;
         QRgb brushColor = 0;
         float distance = 0;                    ///< millimetres between the lines of a double one
@@ -183,11 +183,20 @@ struct CGeoFillType
     int16_t shadowX = 0;
     int16_t shadowY = 0;
 
-    /// The picture that is repeated; for bits and symbols it is made when it is first needed in these
-    /// colours.
+    /// Picture: its pixels are for 96 DPI.
+    RImage picture;
+
+    /// What is repeated, made when it is first needed like this.
+    struct Look
+    {
+        double zoom = 0;
+        QRgb frontColor = 0;
+        QRgb backColor = 0;
+
+        bool operator==(const Look&) const = default;
+    };
     RImage image;
-    QRgb imageFrontColor = 0;
-    QRgb imageBackColor = 0;
+    Look imageLook;
 };
 
 struct CLabelStyle

@@ -50,6 +50,7 @@ void CGeoMap::SetClientBound(const QRect& area)
 
 void CGeoMap::OnPaint(QPainter& painter)
 {
+    useResolution();
     painter.save();
     painter.translate(corner);
     painter.setClipRect(GetClientBound(), Qt::IntersectClip);
@@ -68,6 +69,7 @@ void CGeoMap::OnPaint(QPainter& painter)
 
 void CGeoMap::OnTimer(int id)
 {
+    useResolution();
     if (motion.OnTimer(id))
         return;
     switch (id) {
@@ -88,6 +90,7 @@ void CGeoMap::OnTimer(int id)
 /// Notes where the mouse is, and counts from the map's corner.
 MapMouse CGeoMap::hear(const MapMouse& mouse)
 {
+    useResolution();
     MapMouse heard = mouse;
     heard.point -= corner;
     mousePixel = heard.point;
@@ -167,6 +170,7 @@ void CGeoMap::MakeLevelByMapBound()
 
 void CGeoMap::AdjustToTileLayer(const CGeoLayer& tiles)
 {
+    useResolution();
     motion.EndZoom();
     if (tiles.GetSpatialRef())
         SetProject(tiles.GetSpatialRef()->GetDefinition());
@@ -182,6 +186,7 @@ void CGeoMap::SetGeoMapScale(double denominator, int level)
 {
     if (level < 1 || level > GetLevelCount())
         return;
+    useResolution();
     const double scale = view.ScaleForDenominator(denominator, GetMapBound());
     for (int other = 1; other <= GetLevelCount(); ++other)
         SetLevelScale(other, std::ldexp(scale, other - level));
@@ -196,6 +201,7 @@ double CGeoMap::GetGeoMapScale() const
 /// Shows a level with a map point at a pixel.
 void CGeoMap::moveTo(int level, const PointD& point, const QPointF& pixel)
 {
+    useResolution();
     wantedBound = {};
     view.place.level = level;
     layers.LoadData(GetViewBox(), true);
@@ -351,10 +357,20 @@ void CGeoMap::OnDrawUserGraph(QPainter& painter)
 
 // Tools
 
+/// The next tool knows nothing of a drag under way.
+void CGeoMap::endDrag()
+{
+    EndCaptureMouse();
+    EndAutoScroll();
+    if (dragged.isNull())
+        return;
+    RedrawMap();
+    OnMapChanged();
+}
+
 void CGeoMap::SetTool(std::unique_ptr<CGeoTools> newTool)
 {
-    EndCaptureMouse(); // the new tool knows nothing of a drag under way
-    EndAutoScroll();
+    endDrag();
     tool.Set(std::move(newTool));
 }
 
@@ -376,6 +392,7 @@ void CGeoMap::SetTool(ToolType type)
 
 void CGeoMap::OnMapToolReset()
 {
+    endDrag();
     tool.Replace(std::make_unique<CPan>(*this));
 }
 

@@ -232,11 +232,17 @@ private:
     friend class MapMotion;
 
     PointD GetCoord() const override { return DevtoPJ(mousePixel); }
+    void useResolution() const
+    {
+        if (host)
+            host->UseResolution();
+    }
     MapMouse hear(const MapMouse& mouse);
     bool stepLevel(int step, bool animated);
     void moveTo(int level, const PointD& point, const QPointF& pixel);
     void moveBy(const QPoint& step);
     void forgetDrawn();
+    void endDrag();
 
     IMapHost* host = nullptr;
     QPoint corner; ///< of the map in its window

@@ -177,7 +177,7 @@ std::vector<LabelRun> LayAlongLine(CGeoRender& render, const LABEL_INFO& style, 
         if (second.isEmpty()) {
             lay(first, one, style.FontOffset / 2.0);
         } else {
-            const double apart = std::abs(style.FontOffset / 2.0) + 1;
+            const double apart = std::abs(style.FontOffset / 2.0) + CRenderManager::m_RenderContex.Zoom();
             lay(first, one, apart + one.height() / 2);
             lay(second, two, -apart - two.height() / 2);
         }
@@ -191,9 +191,10 @@ std::vector<LabelRun> ScatterAlongLine(CGeoRender& render, const LABEL_INFO& sty
 {
     const RenderContex& context = CRenderManager::m_RenderContex;
     const std::vector<QString> characters = charactersOf(text);
-    const double count = double(characters.size()), interval = context.PixelsX(style.FontInterval);
+    const double count = double(characters.size()), interval = context.PixelsX(style.FontInterval),
+                 pixel = context.Zoom();
     const MeasuredLine measured(line);
-    if (characters.empty() || count > longestName || measured.length() < (interval + 10) * count)
+    if (characters.empty() || count > longestName || measured.length() < (interval + 10 * pixel) * count)
         return {};
     std::vector<QRectF> sizes; // seen from the start of each baseline
     QSizeF largest;
@@ -203,7 +204,7 @@ std::vector<LabelRun> ScatterAlongLine(CGeoRender& render, const LABEL_INFO& sty
     }
     // All characters stand on one baseline.
     const double middleY = render.GetStringRect(text).center().y();
-    const double pitch = std::max(1.3 * largest.height(), 1.4 * (largest.width() + 1)) / 1.4 + interval;
+    const double pitch = std::max(1.3 * largest.height(), 1.4 * (largest.width() + pixel)) / 1.4 + interval;
     const double runLength = count * pitch;
     const double repeat = std::max(context.PixelsX(style.LabelRepeat), runLength);
     int runCount = int(std::min(measured.length() / repeat, 1e6));

@@ -27,7 +27,7 @@ private:
 
 QFont font(int pixels, QFont::Weight weight)
 {
-    QFont font(u"Arial"_s);
+    QFont font;
     font.setPixelSize(pixels);
     font.setWeight(weight);
     return font;

@@ -118,6 +118,7 @@ void MapDrawing::DrawSlice()
 
 void MapDrawing::Finish()
 {
+    map.useResolution();
     while (step(true) != Progress::Done) {
     }
 }

@@ -35,6 +35,9 @@ public:
     virtual void SetMapCursor(const QCursor& cursor) = 0;
     /// While on, the map hears of the mouse wherever it is.
     virtual void CaptureMouse(bool on) = 0;
+    /// Has everything drawn and measured for the screen of this map from now on: another one may have used
+    /// the resolution of its own.
+    virtual void UseResolution() {}
     /// What movements and the time for drawing are measured by.
     virtual Clock::time_point Now() const { return Clock::now(); }
 };

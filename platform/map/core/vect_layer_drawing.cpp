@@ -15,6 +15,9 @@ double zoom()
     return CRenderManager::m_RenderContex.Zoom();
 }
 
+/// The frame around a selected point, in pixels at 96 DPI.
+constexpr int frameSize = 16;
+
 /// A box (PJ) with some pixels around it, in the coordinates of a layer.
 RectB widened(const CGeoLayer& layer, const RectB& view, double pixels)
 {
@@ -173,7 +176,8 @@ public:
     {
         render.SetLineType(uint32_t(map.selectLineType), 0);
         render.SetFillType(uint32_t(map.selectFillType), 0);
-        CGeoLayer::UpdateRender(FeatureType::Point, {.PointWidth = 16, .PointHeight = 16}, render); // frames
+        CGeoLayer::UpdateRender(FeatureType::Point, {.PointWidth = frameSize, .PointHeight = frameSize},
+                                render);
     }
 
 private:
@@ -216,7 +220,7 @@ std::unique_ptr<ILayerPass> CGeoVectLayer::DrawSelect(CGeoRender& render, const 
     if (!provider || selection.empty())
         return nullptr;
     constexpr size_t many = 1000; // from here on a search by place is quicker than one by ids
-    const RectB box = widened(*this, view, (layerStyle.LineWidth + 1) * zoom());
+    const RectB box = widened(*this, view, std::max<double>(layerStyle.LineWidth + 1, frameSize) * zoom());
     CGeoDataSets rows = selection.size() >= many
                             ? provider->QueryDataByBound(box, QStringList())
                             : CGeoDataSets(std::make_unique<CGidVisitor>(

@@ -40,7 +40,7 @@ void CGeoTools::PopPoint()
 
 void CGeoTools::OnMouseMove(const MapMouse& mouse)
 {
-    if (mouse.buttons & Qt::MiddleButton) {
+    if (panning && mouse.buttons & Qt::MiddleButton) {
         map.OffsetOrg(mouse.point - lastMouse.toPoint());
     } else {
         if (!points.empty())
@@ -119,7 +119,8 @@ void CGeoTools::OnMButtonDown(const MapMouse& mouse)
 
 void CGeoTools::OnMButtonUp(const MapMouse&)
 {
-    panning = false;
+    if (!std::exchange(panning, false))
+        return;
     UpdateCursor();
     map.EndCaptureMouse();
     map.OnMapChanged();

@@ -20,8 +20,8 @@ void CPan::OnMouseMove(const MapMouse& mouse)
         return CGeoTools::OnMouseMove(mouse);
     if (!(mouse.buttons & Qt::LeftButton) || GetPoints().empty())
         return;
-    map.OffsetOrg(mouse.point - last);
-    last = mouse.point;
+    if (map.OffsetOrg(mouse.point - last))
+        last = mouse.point;
 }
 
 void CPan::OnLButtonUp(const MapMouse& mouse)

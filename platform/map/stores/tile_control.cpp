@@ -35,6 +35,15 @@ void CTileControl::ReleaseTile(quint64 request)
     std::erase_if(toLoad, isMeant);
 }
 
+void CTileControl::HoldServers(bool on)
+{
+    {
+        std::lock_guard lock(mutex);
+        held = on;
+    }
+    filled.notify_all();
+}
+
 void CTileControl::push(std::deque<Request>& queue, const Request& request)
 {
     {
@@ -48,7 +57,8 @@ void CTileControl::push(std::deque<Request>& queue, const Request& request)
 std::optional<CTileControl::Request> CTileControl::take(std::deque<Request>& queue, std::stop_token stop)
 {
     std::unique_lock lock(mutex);
-    if (!filled.wait(lock, stop, [&queue] { return !queue.empty(); }) || stop.stop_requested())
+    const auto isDue = [&] { return !queue.empty() && !(held && &queue == &toLoad); };
+    if (!filled.wait(lock, stop, isDue) || stop.stop_requested())
         return {};
     const Request request = queue.front();
     queue.pop_front();

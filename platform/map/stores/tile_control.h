@@ -33,6 +33,8 @@ public:
     quint64 PushRequest(const TileId& tile);
     /// The tile is no longer wanted; an answer may still come.
     void ReleaseTile(quint64 request);
+    /// While on, servers are not asked for tiles; those on the disk come all the same.
+    void HoldServers(bool on);
 
 private:
     struct Request
@@ -56,5 +58,6 @@ private:
     std::condition_variable_any filled;
     std::deque<Request> toRead;
     std::deque<Request> toLoad;
+    bool held = false; ///< nothing is taken from toLoad
     std::vector<std::jthread> workers;
 };

@@ -98,7 +98,7 @@ void CGeoTileLayer::LoadData(const RectB& /*view*/, bool before)
 
 void CGeoTileLayer::Draw(QPainter& painter, const RectB& part)
 {
-    if (!provider || opening.isRunning())
+    if (!provider)
         return;
     CGeoMap& map = GetGeoMap();
     if (!tiles) {
@@ -112,6 +112,7 @@ void CGeoTileLayer::Draw(QPainter& painter, const RectB& part)
     }
     const int level = fittingLevel();
     shift = currentOffset(level);
+    tiles->HoldServers(opening.isRunning());
     tiles->Show(level, tilesIn(level, QRectF(map.GetClientBound())));
 
     painter.save();

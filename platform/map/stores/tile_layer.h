@@ -33,8 +33,8 @@ public:
     /// Lets go of all tiles; the next redraw asks for them anew.
     void ClearCache();
 
-    /// Asks the service behind the tiles about itself, at an address of its own; the tiles wait for the
-    /// answer. False without a source of tiles.
+    /// Asks the service behind the tiles about itself, at an address of its own; until it answers, tiles come
+    /// from the disk alone. False without a source of tiles.
     bool Open(const QString& source, const QString& dataset) override;
     const CProjection* GetSpatialRef() const override;
     std::optional<QSizeF> GetTileScale(int level) const override;

@@ -37,12 +37,6 @@ QString CTMSTileProvider::MakeTilePath(const QString& server, const TileId& tile
     return server + u"&x=%1&y=%2&z=%3"_s.arg(tile.column).arg(tile.row).arg(tile.level - 1);
 }
 
-/// One for all servers of the source.
-QString CTMSTileProvider::cacheKey(const TileId& tile) const
-{
-    return MakeTilePath(servers.value(0), tile);
-}
-
 QImage CTMSTileProvider::decode(const QByteArray& bytes) const
 {
     static constexpr const char* formats[] = {"", "bmp", "gif", "jpeg", "png", "tiff"};
@@ -65,7 +59,7 @@ QImage CTMSTileProvider::decode(const QByteArray& bytes) const
 TilePicture CTMSTileProvider::PreLoad(const TileId& tile) const
 {
     const TileCache& cache = TileCache::GetInstance();
-    if (const auto found = cache.FindCacheFile(cacheKey(tile))) {
+    if (const auto found = cache.FindCacheFile(CacheKey(tile))) {
         if (const QImage image = decode(found->bytes); !image.isNull())
             return {image, found->fresh};
     }
@@ -73,7 +67,7 @@ TilePicture CTMSTileProvider::PreLoad(const TileId& tile) const
     // Else the part of the nearest coarser tile.
     const RectB box = GetTileBound(tile);
     for (const TileId& coarser : GetCoarserTiles(tile)) {
-        const auto found = cache.FindCacheFile(cacheKey(coarser));
+        const auto found = cache.FindCacheFile(CacheKey(coarser));
         const QImage image = found ? decode(found->bytes) : QImage();
         if (image.isNull())
             continue;
@@ -97,6 +91,6 @@ QImage CTMSTileProvider::Load(const TileId& tile, HttpClient& http, QString& err
     if (image.isNull())
         error = u"no picture in the answer"_s;
     else
-        TileCache::GetInstance().WriteCacheFile(cacheKey(tile), answer.body);
+        TileCache::GetInstance().WriteCacheFile(CacheKey(tile), answer.body);
     return image;
 }

@@ -68,9 +68,10 @@ protected:
 
     /// The address of a tile on a server; empty when there is none.
     virtual QString MakeTilePath(const QString& server, const TileId& tile) const;
+    /// By what the disk keeps a tile: one for all servers of the source.
+    virtual QString CacheKey(const TileId& tile) const { return MakeTilePath(servers.value(0), tile); }
 
 private:
-    QString cacheKey(const TileId& tile) const;
     QImage decode(const QByteArray& bytes) const;
 
     MImageType imageType;

@@ -21,6 +21,8 @@ public:
     /// Called when no tile comes any more, and when the next one has come.
     std::function<void(bool failing)> failingChanged;
 
+    /// While on, servers are not asked for tiles.
+    void HoldServers(bool on) { control.HoldServers(on); }
     /// Tells what the window shows. To be called at every drawing.
     void Show(int level, const TileRange& range);
     /// A tile's own picture, of any level; null when it is not here.

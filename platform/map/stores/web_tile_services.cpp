@@ -51,6 +51,11 @@ protected:
             return server + u"&v=%1"_s.arg(version) + xyz("&x=%lld&y=%lld&z=%d&s=Galileo", tile);
         return server + xyz("&gl=cn&x=%lld&y=%lld&z=%d&s=Galileo", tile);
     }
+    /// Without the version, so that imagery on the disk shows before the service has answered.
+    QString CacheKey(const TileId& tile) const override
+    {
+        return GetHttpServers().value(0) + xyz("&x=%lld&y=%lld&z=%d", tile);
+    }
 
 private:
     std::atomic<int> version = 144;

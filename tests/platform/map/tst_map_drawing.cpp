@@ -219,6 +219,14 @@ void MapDrawingTest::overlaysByThemselves()
     map.GetCurToolObject()->Cancel();
     map.FinishDrawing();
     QCOMPARE(map.Paint(), before);
+
+    // The frame of a point outside of the window reaches into it.
+    CGeoPoint point({-105, 0});
+    layer.AddFeature(point);
+    layer.SelectFeature(point.GetGraphID());
+    map.FreshExtern();
+    map.FinishDrawing();
+    QVERIFY(map.Paint() != before);
 }
 
 void MapDrawingTest::crowdedPoints()

@@ -87,6 +87,7 @@ private slots:
     void returnsToTheToolBefore();
     void toolsThatEndThemselves();
     void pans();
+    void toolsChangeDuringADrag();
     void zoomsIn_data();
     void zoomsIn();
     void selects();
@@ -181,6 +182,29 @@ void MapToolsTest::pans()
     map.SetLimitBound({-115, -105, 85, 95}); // the window
     map.mouse(u"p50,50 m60,50 r60,50"_s);
     QCOMPARE(map.PJtoDev(PointD()), QPointF(115, 95));
+}
+
+/// The map stays where it was dragged to, and is drawn there.
+void MapToolsTest::toolsChangeDuringADrag()
+{
+    for (const auto& [begin, end] : {std::pair(u"p50,50 m60,55"_s, u"m90,90 r90,90"_s),
+                                     std::pair(u"b50,50 m60,55"_s, u"m90,90 e90,90"_s)}) {
+        ToolMap map;
+        map.SetTool(std::make_unique<CPan>(map));
+        map.mouse(begin);
+        map.SetTool(TOOL_SELECT);
+        QCOMPARE(map.heard, QStringList(u"changed"_s));
+        map.mouse(end);
+        QCOMPARE(map.PJtoDev(PointD()), QPointF(110, 105));
+        map.OffsetMap(5, 0); // has no effect during a drag
+        QCOMPARE(map.PJtoDev(PointD()), QPointF(115, 105));
+    }
+
+    // A drag that the limit held up for a while ends where it began.
+    ToolMap map;
+    map.SetLimitBound({-110, -110, 110, 110});
+    map.mouse(u"p50,50 m55,50 m90,50 m50,50 r50,50"_s);
+    QCOMPARE(map.PJtoDev(PointD()), QPointF(100, 100));
 }
 
 void MapToolsTest::zoomsIn_data()

@@ -212,6 +212,14 @@ void TestTileLayer::showsPlatformMap()
     QCOMPARE(CountPixels(map.Paint().copy(200, 150, 400, 300), background), 0);
     platform.hang(false);
     QTRY_VERIFY_WITH_TIMEOUT((Clock::advance(1s), showsTown(map)), 20000);
+
+    // What is on the disk shows before the server has said what it is.
+    platform.hang(true);
+    tiles->SetTimeOut(60s);
+    QVERIFY(tiles->Open(u"http://127.0.0.1:%1/Hallowel.exe"_s.arg(platform.mapPort()), {}));
+    map.RedrawMap();
+    QVERIFY(!showsTown(map));
+    QTRY_VERIFY(showsTown(map));
 }
 
 QTEST_MAIN(TestTileLayer)

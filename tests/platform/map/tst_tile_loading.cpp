@@ -49,6 +49,7 @@ private slots:
     void pausesGrow();
     void tilesComeOnce();
     void diskIsNotHeldUpByServer();
+    void heldServersAreNotAsked();
     void endsAtOnce();
     void cacheIsBounded();
     void oldTilesStandIn();
@@ -161,6 +162,21 @@ void TestTileLoading::diskIsNotHeldUpByServer()
     QTRY_VERIFY(tiles.FindSubstitute({5, 7, 7}));
     QCOMPARE(tiles.FindSubstitute({5, 7, 7})->size(), QSize(32, 32));
     QTRY_VERIFY(showsAll(tiles, 2, {0, 0, 1, 1}));
+}
+
+void TestTileLoading::heldServersAreNotAsked()
+{
+    const WebPeer peer([&](const QByteArray&) { return WebPeer::document(picture(Qt::red)); });
+    {
+        VisibleTiles tiles(tilesOf(peer), {}, [](const TileId&) {});
+        QTRY_VERIFY(showsAll(tiles, 2, {0, 0, 1, 1}));
+    }
+    VisibleTiles tiles(tilesOf(peer), {}, [](const TileId&) {});
+    tiles.HoldServers(true);
+    QTRY_VERIFY((tiles.Show(2, fourTiles), tiles.Find({2, 0, 0})));
+    QCOMPARE(peer.received().size(), 1u);
+    tiles.HoldServers(false);
+    QTRY_VERIFY(showsAll(tiles, 2, fourTiles));
 }
 
 void TestTileLoading::endsAtOnce()

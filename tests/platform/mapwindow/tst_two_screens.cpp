@@ -1,4 +1,4 @@
-// A map that moves from a common screen to one with twice the resolution.
+// Maps on a common screen and on one with twice the resolution.
 
 #include <QApplication>
 #include <QTemporaryFile>
@@ -13,6 +13,17 @@ class TwoScreensTest : public Test
 
 private slots:
     void followsItsScreen();
+    void eachHasItsResolution();
+};
+
+/// Notes the resolution in which its layers are drawn.
+class NotingMap : public MapWidget
+{
+public:
+    int dpi = 0;
+
+private:
+    void DrawUserData(CGeoRender&) override { dpi = CRenderManager::m_RenderContex.dpiX; }
 };
 
 void TwoScreensTest::followsItsScreen()
@@ -28,6 +39,20 @@ void TwoScreensTest::followsItsScreen()
     QTRY_COMPARE(window.GetClientBound().size(), QSize(800, 600));
     QCOMPARE(CRenderManager::m_RenderContex.dpiX, 192);
     QCOMPARE(window.GetScreenCenter().Distance({50, 60}), 0);
+}
+
+void TwoScreensTest::eachHasItsResolution()
+{
+    NotingMap common, fine;
+    common.show();
+    fine.show();
+    fine.windowHandle()->setScreen(QGuiApplication::screens().last());
+    QTRY_COMPARE(fine.dpi, 192);
+    for (NotingMap* map : {&common, &fine, &common}) {
+        map->dpi = 0;
+        map->RedrawMap();
+        QTRY_COMPARE(map->dpi, map == &fine ? 192 : 96);
+    }
 }
 
 int main(int argc, char* argv[])

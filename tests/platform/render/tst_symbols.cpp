@@ -85,12 +85,13 @@ private slots:
 
 private:
     QTemporaryDir folder;
+    const QString longName = QString(100, u'a');
 };
 
 void SymbolsTest::initTestCase()
 {
     const QDir root(folder.path());
-    QVERIFY(root.mkpath(u"town/day"_s) && root.mkpath(u"路网/shape"_s));
+    QVERIFY(root.mkpath(u"town/day"_s) && root.mkpath(u"路网/shape"_s) && root.mkpath(longName));
     QVERIFY(writeFile(root.filePath(u"common.sl"_s), lineFile(0, {1001})));
     QVERIFY(writeFile(root.filePath(u"town/a.SL"_s), lineFile(50000, {1002, 1003})));
     QVERIFY(writeFile(root.filePath(u"town/b.sl"_s), lineFile(50000, {1002}, blue)));
@@ -156,6 +157,7 @@ void SymbolsTest::folders()
     QCOMPARE(manager.GetLineType(1002, 0)->id, 1u);
     QCOMPARE(manager.GetSymbolLibName(), u"路网"_s);
     QVERIFY(!manager.Load(u"missing"_s));
+    QVERIFY(manager.Load(longName));
     QVERIFY(manager.Load(u"town"_s, u"day"_s));
     QCOMPARE(manager.GetLineType(1003, 50000)->id, 1u);
 }
