@@ -42,7 +42,7 @@ const CommandInfo& infoOf(MapCommand command)
                                         {"Layers.png", 16},
                                         {"SearchVehicles.png", 7, SearchTool},
                                         {"SavePicture.png", 8},
-                                        {"MapType.png", 12}};
+                                        {"MapType.png", 11}};
     return infos[size_t(command)];
 }
 
@@ -69,6 +69,8 @@ void CGeoSorvan::ShowButton(MapCommand command, bool show)
         button = new CMapButton(image, this);
         button->setObjectName(image.chopped(4)); // without ".png"
         connect(button, &QAbstractButton::clicked, this, [this, command] { Run(command); });
+        // Nothing stands behind these two yet.
+        button->setEnabled(command != MapCommand::SearchVehicles && command != MapCommand::Layers);
         button->show();
     } else {
         delete std::exchange(button, nullptr);
@@ -79,12 +81,12 @@ void CGeoSorvan::ShowButton(MapCommand command, bool show)
 
 void CGeoSorvan::ReloadTexts()
 {
-    constexpr quint32 roadMapText = 11;
+    constexpr quint32 satelliteText = 12;
     for (const auto& [command, button] : buttons) {
         if (!button)
             continue;
-        const bool back = command == MapCommand::Satellite && satellite;
-        button->setText(MapText(back ? roadMapText : infoOf(command).text));
+        const bool pictures = command == MapCommand::Satellite && satellite;
+        button->setText(MapText(pictures ? satelliteText : infoOf(command).text));
         button->setToolTip(button->text());
     }
 }

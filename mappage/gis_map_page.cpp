@@ -3,7 +3,6 @@
 #include <QApplication>
 
 #include "mappage/address_parse.h"
-#include "mappage/map_source.h"
 #include "mappage/tamsel_app.h"
 #include "platform/map/stores/tile_layer.h"
 
@@ -14,8 +13,6 @@ CGisMapPage::CGisMapPage(QWidget* parent) : QWidget(parent)
     CTamselApp::GetInstance().pages.push_back(this);
     if (const QString symbols = u"google"_s; CRenderManager::GetRenderManager().GetSymbolLibName() != symbols)
         map.SetSymbolLib(symbols);
-    tiles = map.GetGeoLayerList()->AddLayer(std::make_unique<CGeoTileLayer>(map, u"maplayer"_s));
-    names = map.GetGeoLayerList()->AddLayer(std::make_unique<CGeoTileLayer>(map, u"lablelayer"_s));
     connect(&map, &CGeoSorvan::satelliteChosen, this, [this](bool chosen) {
         satellite = chosen;
         ApplyMapType();
@@ -23,10 +20,11 @@ CGisMapPage::CGisMapPage(QWidget* parent) : QWidget(parent)
     unreachable.setStyleSheet(
         u"color: #363636; background: #F3F4F5; border: 1px solid #8D9EAE; padding: 3px 8px"_s);
     unreachable.hide();
-    tiles->failingChanged = [this](bool failing) {
+    tiles.GetMapLayer().failingChanged = [this](bool failing) {
         unreachable.setVisible(failing);
         placeNote();
     };
+    connect(&legendButton, &PanelButton::opened, this, &CGisMapPage::placeScaleBar);
     ApplyMapType();
     options.home = {};
     SetOptions({});
@@ -41,7 +39,7 @@ void CGisMapPage::SetOptions(const GIS_WND_OPTION& newOptions)
 {
     const GIS_WND_OPTION before = std::exchange(options, newOptions);
     map.SetMapBkColor(options.background);
-    map.scaleBar = options.scaleBar;
+    map.scaleBar.shown = options.scaleBar;
     for (const auto& [command, shown] : {std::pair(MapCommand::ZoomIn, options.zoomButtons),
                                          {MapCommand::ZoomOut, options.zoomButtons},
                                          {MapCommand::Pan, options.zoomButtons},
@@ -57,6 +55,12 @@ void CGisMapPage::SetOptions(const GIS_WND_OPTION& newOptions)
                                          {MapCommand::SearchVehicles, options.searchVehicles},
                                          {MapCommand::SavePicture, options.savePicture}})
         map.ShowButton(command, shown);
+    for (PanelButton* button : {&legendButton, &overviewButton}) {
+        button->setVisible(options.overview);
+        button->Open(false);
+    }
+    map.versionMark = !options.overview; // the legend's button is there
+    searchBar.setVisible(options.searchBar);
     if (!(options.home == before.home))
         map.SetHomeBox(options.home);
     map.RedrawMap();
@@ -67,30 +71,20 @@ void CGisMapPage::ApplyMapType()
     const GIS_LIB_OPTION common = CTamselApp::GetInstance().GetOptions();
     map.ShowButton(MapCommand::Satellite, HasSatellite(common.mapType));
     MapSource source = ChooseMapSource(common, satellite);
-    const bool firstTime = !tiles->GetTileProvider();
+    const bool firstTime = tiles.IsEmpty();
     if (!source.tiles) {
         if (!firstTime)
             return;
         source = BlankMap();
     }
     const PointD center = map.PJtoBL(map.GetScreenCenter());
-    const auto show = [&](CGeoTileLayer& layer, std::unique_ptr<CTileProvider> provider) {
-        layer.visible = provider != nullptr;
-        layer.SetTileProvider(std::move(provider));
-        layer.SetTimeOut(source.timeOut);
-        if (!source.home.isEmpty())
-            layer.Open(source.home, {});
-    };
     unreachable.hide();
-    show(*tiles, std::move(source.tiles));
-    show(*names, std::move(source.names));
-
     minLevel = source.minLevel;
     maxLevel = source.maxLevel;
     map.EndZoom();
     map.SetMinVisibleLevel(minLevel);
     map.SetLevelCount(maxLevel);
-    map.AdjustToTileLayer(*tiles);
+    tiles.Show(std::move(source));
     map.PlaceCars();
     if (firstTime)
         map.ShowHome();
@@ -103,6 +97,7 @@ void CGisMapPage::ReloadTexts()
 {
     map.ReloadTexts();
     placeNote();
+    placeScaleBar();
     for (QWidget* window : findChildren<QWidget*>()) {
         QEvent changed(QEvent::LanguageChange);
         QApplication::sendEvent(window, &changed);
@@ -110,10 +105,38 @@ void CGisMapPage::ReloadTexts()
     map.FreshExtern();
 }
 
+// The controls
+
 void CGisMapPage::resizeEvent(QResizeEvent*)
 {
     map.setGeometry(rect());
+    placeControls();
+}
+
+void CGisMapPage::placeControls()
+{
+    constexpr int stripPlace = 20, legendLeft = 6;
+    strip.move(stripPlace, stripPlace);
+    searchBar.Place();
+    for (QWidget* control : {static_cast<QWidget*>(&overview), static_cast<QWidget*>(&overviewButton)})
+        control->move(width() - control->width(), height() - control->height());
+    legendButton.move(legendLeft, height() - legendButton.height());
+    // On a low page it stands beside the control strip.
+    const int top = legendButton.y() - legend.height();
+    const QRect taken = strip.geometry();
+    legend.move(top > taken.bottom() ? legendLeft : taken.right() + legendLeft, top);
+    placeScaleBar();
     placeNote();
+}
+
+/// Beside the legend while that is open.
+void CGisMapPage::placeScaleBar()
+{
+    constexpr int left = 20;
+    map.scaleBar.left = legend.isHidden() ? left : legend.geometry().right() + left;
+    map.scaleBar.metres = MapText(109);
+    map.scaleBar.kilometres = MapText(110);
+    map.FreshDynamic();
 }
 
 void CGisMapPage::placeNote()
@@ -128,7 +151,8 @@ void CGisMapPage::placeNote()
 
 void CGisMapPage::SearchPlaces(const QString& name)
 {
-    ClearPlaces();
+    map.places.clear();
+    map.FreshExtern();
     search.start([name] { return FindPlaces(name); },
                  [this](std::optional<std::vector<PlaceResult>> found) {
                      map.places = found ? std::move(*found) : std::vector<PlaceResult>();
@@ -144,6 +168,7 @@ void CGisMapPage::ClearPlaces()
     search.cancel();
     map.places.clear();
     map.FreshExtern();
+    emit placesCleared();
 }
 
 void CGisMapPage::ShowPlace(int index)

@@ -3,9 +3,12 @@
 #include <QLabel>
 
 #include "mappage/gis_sorvan.h"
+#include "mappage/map_ctrl_tool.h"
+#include "mappage/map_cutline.h"
+#include "mappage/map_eagle_eye.h"
+#include "mappage/map_search_bar.h"
+#include "mappage/panel_button.h"
 #include "support/base/background.h"
-
-class CGeoTileLayer;
 
 /// A map page: the map, and the controls that float over it.
 class CGisMapPage : public QWidget
@@ -37,20 +40,30 @@ signals:
     void mapTypeApplied();
     /// The search has ended. What it found is in CGisSorvan::places.
     void placesFound(bool answered);
+    void placesCleared();
 
 protected:
     void resizeEvent(QResizeEvent* event) override;
 
 private:
+    void placeControls();
     void placeNote();
+    void placeScaleBar();
 
     CGisSorvan map{this};
-    QLabel unreachable{this}; ///< shown while no tile comes
-    CGeoTileLayer* tiles;
-    CGeoTileLayer* names; ///< over them
+    PageTiles tiles{map};
     GIS_WND_OPTION options;
     int minLevel = 1;
     int maxLevel = 1;
     bool satellite = false;
     BackgroundRequest search;
+
+    // Over the map, from below
+    QLabel unreachable{this}; ///< shown while no tile comes
+    CMapCtrlTool strip{*this};
+    CMapCutline legend{this};
+    PanelButton legendButton{QStringLiteral("Legend"), 100, legend, this};
+    CMapEagleEye overview{*this};
+    PanelButton overviewButton{QStringLiteral("Overview"), 111, overview, this};
+    CMapSearchBar searchBar{*this};
 };

@@ -34,11 +34,11 @@ std::vector<PointD> cornersOf(const GIS_PRELINE& line)
 void DrawFixedPoints(const CGeoMap& map, CGeoRender& render, const std::vector<GIS_FIXED_POINT>& points)
 {
     constexpr int detailLevels = 5;   // above the smallest one, names and ranges are shown
-    constexpr int smallestRange = 32; // pixels
+    constexpr int smallestRange = 32; // at 96 DPI, as nameDistance
     constexpr int nameDistance = 12;
     const RectB view = map.PJtoBL(map.GetViewBox());
     const bool detailed = map.GetCurLevel() >= map.GetMinVisibleLevel() + detailLevels;
-    const double zoom = ScreenZoom(), metresPerPixel = map.GetGroundResolution();
+    const double zoom = ScreenZoom(), metresPerPixel = map.GetGroundResolution() * zoom;
     render.SetLabelStyle(9100019, 0);
     render.SetLabelFrontColor(nameColor);
     for (const GIS_FIXED_POINT& point : points) {
@@ -48,8 +48,9 @@ void DrawFixedPoints(const CGeoMap& map, CGeoRender& render, const std::vector<G
         const QPointF pixel = map.PJtoDev(map.BLtoPJ(place));
         if (detailed) {
             if (point.radius >= smallestRange * metresPerPixel) {
-                render.UpdateLineStyle({.LineWidth = float(zoom), .FrontColor = 0x78FF0000});
                 render.UpdateFillStyle({.BackColor = 0x78FFFFFF});
+                // After the fill, whose style has a line too.
+                render.UpdateLineStyle({.LineWidth = float(zoom), .FrontColor = 0x78FF0000});
                 DrawArea(map, render, GeodesicCircle(place, point.radius));
             }
             render.DrawString(pixel.x() + nameDistance * zoom, pixel.y(), point.SpecialityName,
@@ -91,12 +92,17 @@ void DrawLineLengths(const CGeoMap& map, QPainter& painter, const std::map<int, 
     }
 }
 
-void DrawFoundPlaces(const CGeoMap& map, CGeoRender& render, const std::vector<PlaceResult>& places)
+uint32_t FoundPlaceType(size_t index)
 {
     constexpr uint32_t letterA = 9910064, noLetter = 9910063;
     constexpr size_t letters = 26;
+    return index < letters ? letterA + uint32_t(index) : noLetter;
+}
+
+void DrawFoundPlaces(const CGeoMap& map, CGeoRender& render, const std::vector<PlaceResult>& places)
+{
     for (size_t i = 0; i < places.size(); ++i) {
-        render.SetPointType(i < letters ? letterA + uint32_t(i) : noLetter, 0);
+        render.SetPointType(FoundPlaceType(i), 0);
         render.DrawPoint(map.PJtoDev(map.BLtoPJ(places[i].position)), 0, AlignCenter);
     }
 }

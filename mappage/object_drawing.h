@@ -9,5 +9,7 @@ void DrawFixedPoints(const CGeoMap& map, CGeoRender& render, const std::vector<G
 void DrawPreLines(const CGeoMap& map, CGeoRender& render, const std::map<int, GIS_PRELINE>& lines);
 /// The lengths at the points of route lines.
 void DrawLineLengths(const CGeoMap& map, QPainter& painter, const std::map<int, GIS_PRELINE>& lines);
+/// The point type that marks the place of an index.
+uint32_t FoundPlaceType(size_t index);
 void DrawFoundPlaces(const CGeoMap& map, CGeoRender& render, const std::vector<PlaceResult>& places);
 void DrawFences(const CGeoMap& map, CGeoRender& render, const std::map<int, GIS_ENCLOSURE>& fences);

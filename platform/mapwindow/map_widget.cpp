@@ -28,11 +28,17 @@ void MapWidget::resizeEvent(QResizeEvent*)
 
 void MapWidget::fitScreen()
 {
-    if (ratio != devicePixelRatioF()) {
+    const double growth = devicePixelRatioF() / ratio;
+    if (growth != 1) {
         ratio = devicePixelRatioF();
         CGeoRender::InitRenderContext(screen());
+        EndZoom();
+        for (int level = 1; level <= GetLevelCount(); ++level)
+            SetLevelScale(level, GetLevelScale(level) * growth, GetLevelScaleY(level) * growth);
     }
     SetClientBound({QPoint(), size() * ratio});
+    if (growth != 1)
+        SetLevel(GetCurLevel());
 }
 
 void MapWidget::RepaintMap(const QRect& area)

@@ -9,7 +9,8 @@
 /// A window that is a map: what every map window derives from. The mouse drives the map's tool, the wheel
 /// zooms around the mouse.
 ///
-/// The map counts in pixels of the screen, the window in its own, which may be larger.
+/// The map counts in pixels of the screen, the window in its own, which may be larger. A window that moves to
+/// a screen of another resolution goes on to show the same.
 class MAPWINDOW_EXPORT MapWidget : public QWidget, private IMapHost, public CGeoMap
 {
     Q_OBJECT

@@ -196,7 +196,7 @@ void MapPageTest::tellsAboutVehicles()
     QTRY_VERIFY(rest());
     QTest::mouseClick(popup, Qt::LeftButton, {}, popup->GetVideoLink().center());
     QCOMPARE(asked, vehicle);
-    QTest::mouseMove(&map(), QPoint(10, 590));
+    QTest::mouseMove(&map(), QPoint(400, 590));
     QVERIFY(!popup->isVisible());
 }
 

@@ -113,8 +113,8 @@ public:
     /// calls CGeoMap::FreshDynamic for its place when it has come. It is called for the whole window after
     /// every movement, which tells what is wanted (CGeoMap::GetViewBox) and what no more.
     virtual void Draw(QPainter& /*painter*/, const RectB& /*part*/) {}
-    /// The scale, in pixels for a map unit, at which its tiles of a level keep their size. None for layers
-    /// without levels.
+    /// The scale, in pixels for a map unit, at which its tiles of a level have their size. That grows with the
+    /// resolution, so that their names are as large on every screen. None for layers without levels.
     virtual std::optional<QSizeF> GetTileScale(int /*level*/) const { return {}; }
     /// The map goes to another level: called before its scale has changed, when the layer may still set the
     /// scales of the new level, and after.

@@ -351,8 +351,9 @@ bool CGeoMap::SetSymbolLib(const QString& name, const QString& sub)
 
 void CGeoMap::OnDrawUserGraph(QPainter& painter)
 {
-    if (scaleBar)
-        DrawScaleBar(painter, view.size, GetSpatialRef() ? GetGroundResolution() : 1 / view.place.scaleX);
+    if (scaleBar.shown)
+        DrawScaleBar(painter, scaleBar, view.size,
+                     GetSpatialRef() ? GetGroundResolution() : 1 / view.place.scaleX);
 }
 
 // Tools

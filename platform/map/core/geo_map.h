@@ -5,6 +5,7 @@
 #include "platform/map/core/geo_animate.h"
 #include "platform/map/core/label_manager.h"
 #include "platform/map/core/layer_list.h"
+#include "platform/map/core/map_decorations.h"
 #include "platform/map/core/map_drawing.h"
 #include "platform/map/core/map_motion.h"
 #include "platform/map/editing/current_tool.h"
@@ -134,7 +135,8 @@ public:
 
     void SetMapBkColor(QRgb color) { drawing.background = color; }
     void SetWaterPrintString(const QString& text) { drawing.watermark = text; }
-    bool scaleBar = false;
+    ScaleBar scaleBar;
+    bool versionMark = true; ///< in the lower left corner
     /// Loads the symbols of all maps. False when there are none of that name.
     bool SetSymbolLib(const QString& name, const QString& sub = {});
 

@@ -46,7 +46,7 @@ int roundLength(double metres)
 
 } // namespace
 
-void DrawScaleBar(QPainter& painter, const QSize& window, double resolution)
+void DrawScaleBar(QPainter& painter, const ScaleBar& look, const QSize& window, double resolution)
 {
     const ScaledPainter scaled(painter);
     const double metresPerPixel = resolution * ScaledPainter::zoom();
@@ -56,15 +56,17 @@ void DrawScaleBar(QPainter& painter, const QSize& window, double resolution)
         length *= 2;
     }
     const double bottom = window.height() / ScaledPainter::zoom();
-    const QPolygonF bar{
-        {20, bottom - 30}, {20, bottom - 20}, {20.0 + length, bottom - 20}, {20.0 + length, bottom - 30}};
+    const double left = look.left, right = left + length;
+    const QPolygonF bar{{left, bottom - 30}, {left, bottom - 20}, {right, bottom - 20}, {right, bottom - 30}};
     for (const QPen& pen : {QPen(Qt::white, 4), QPen(Qt::black, 2)}) {
         painter.setPen(pen);
         painter.drawPolyline(bar);
     }
     painter.setFont(font(12, QFont::Normal));
-    painter.drawText(QRectF(20, bottom - 40, length, 20), Qt::AlignHCenter | Qt::AlignTop | Qt::TextDontClip,
-                     metres < 1000 ? u"%1米"_s.arg(metres) : u"%1公里"_s.arg(metres / 1000));
+    painter.drawText(QRectF(left, bottom - 40, length, 20),
+                     Qt::AlignHCenter | Qt::AlignTop | Qt::TextDontClip,
+                     metres < 1000 ? QString::number(metres) + look.metres
+                                   : QString::number(metres / 1000) + look.kilometres);
 }
 
 void DrawVersion(QPainter& painter, const QSize& window)

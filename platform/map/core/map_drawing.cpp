@@ -203,6 +203,7 @@ const QImage& MapDrawing::GetPicture()
     layers.Paint(painter, map.view.place);
     overlays.Paint(painter, map.view.place);
     map.OnDrawUserGraph(painter);
-    DrawVersion(painter, picture.size());
+    if (map.versionMark)
+        DrawVersion(painter, picture.size());
     return picture;
 }

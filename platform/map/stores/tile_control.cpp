@@ -3,9 +3,10 @@
 #include "support/base/background.h"
 
 CTileControl::CTileControl(std::shared_ptr<const CTileProvider> provider, const HttpOptions& options,
-                           Answered answered)
+                           int side, Answered answered)
     : provider(std::move(provider)),
       options(options),
+      side(side),
       answered(std::make_shared<const Answered>(std::move(answered)))
 {
     constexpr int readers = 2, downloads = 4;
@@ -88,6 +89,10 @@ void CTileControl::loadTiles(std::stop_token stop)
 
 void CTileControl::answer(TileAnswer answer)
 {
+    // Enlarged here, they cost the window nothing.
+    QImage& image = answer.picture.image;
+    if (side && !image.isNull() && image.width() != side)
+        image = image.scaled(side, side, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
     callOnGuiThread([receiver = std::weak_ptr(answered), answer = std::move(answer)] {
         if (const auto wanted = receiver.lock())
             (*wanted)(answer);

@@ -25,7 +25,8 @@ class CTileControl
 public:
     using Answered = std::function<void(const TileAnswer&)>;
 
-    CTileControl(std::shared_ptr<const CTileProvider> provider, const HttpOptions& options,
+    /// Side: of the pictures that it answers with, in pixels; 0: as they come.
+    CTileControl(std::shared_ptr<const CTileProvider> provider, const HttpOptions& options, int side,
                  Answered answered);
     ~CTileControl();
 
@@ -51,6 +52,7 @@ private:
 
     std::shared_ptr<const CTileProvider> provider;
     HttpOptions options;
+    int side;
     std::shared_ptr<const Answered> answered; ///< the GUI thread alone looks whether it is still there
     quint64 lastNumber = 0;
 

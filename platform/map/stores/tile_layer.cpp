@@ -35,6 +35,7 @@ void CGeoTileLayer::SetTileProvider(std::unique_ptr<CTileProvider> newProvider)
     opening.cancel();
     ClearCache();
     provider = std::move(newProvider);
+    bound = provider ? provider->GetBound(GetGeoMap().GetCurLevel()) : RectB();
     offset = {};
     MapProjUpdate();
 }
@@ -55,7 +56,6 @@ bool CGeoTileLayer::Open(const QString& source, const QString& dataset)
     if (!provider)
         return false;
     setSource(source, dataset);
-    bound = provider->GetBound(GetGeoMap().GetCurLevel());
     opening.start(
         [provider = provider, source, options = HttpOptions{.timeout = timeOut, .userAgent = userAgent}] {
             HttpClient http(options);
@@ -75,14 +75,19 @@ const CProjection* CGeoTileLayer::GetSpatialRef() const
     return provider ? provider->GetSpatialRef() : nullptr;
 }
 
+int CGeoTileLayer::tileSide() const
+{
+    return qRound(provider->GetTileSize() * CRenderManager::m_RenderContex.Zoom());
+}
+
 std::optional<QSizeF> CGeoTileLayer::GetTileScale(int level) const
 {
     const RectB box = provider ? Ds2PJ(provider->GetBound(level)) : RectB();
     if (box.IsEmpty())
         return {};
     const TileRange all = provider->GetLevelRowCols(level);
-    return QSizeF(provider->GetTileSize() * double(all.endColumn) / box.Width(),
-                  provider->GetTileSize() * double(all.endRow) / box.Height());
+    return QSizeF(tileSide() * double(all.endColumn) / box.Width(),
+                  tileSide() * double(all.endRow) / box.Height());
 }
 
 void CGeoTileLayer::LoadData(const RectB& /*view*/, bool before)
@@ -101,10 +106,10 @@ void CGeoTileLayer::Draw(QPainter& painter, const RectB& part)
     if (!provider)
         return;
     CGeoMap& map = GetGeoMap();
-    if (!tiles) {
+    if (!tiles || tiles->GetSide() != tileSide()) {
         tiles = std::make_unique<VisibleTiles>(
             provider, HttpOptions{.timeout = timeOut, .userAgent = userAgent},
-            [this](const TileId& tile) { GetGeoMap().FreshDynamic(pixelsOf(tile)); });
+            [this](const TileId& tile) { GetGeoMap().FreshDynamic(pixelsOf(tile)); }, tileSide());
         tiles->failingChanged = [this](bool failing) {
             if (failingChanged)
                 failingChanged(failing);
@@ -147,7 +152,7 @@ QPointF CGeoTileLayer::currentOffset(int level) const
 {
     constexpr int levelOfOffset = 19;
     if (provider->GetMarsType() == MarsType::None)
-        return QPointF(offset) * std::exp2(level - levelOfOffset);
+        return QPointF(offset) * std::exp2(level - levelOfOffset) * tileSide() / provider->GetTileSize();
     const CGeoMap& map = GetGeoMap();
     const PointD center = map.GetScreenCenter();
     const PointD moved = map.BLtoPJ(WgsToMarsByType(provider->GetMarsType(), map.PJtoBL(center)));

@@ -25,8 +25,8 @@ public:
     void SetTimeOut(std::chrono::milliseconds longest);
     /// From 0, invisible, to 255.
     void SetTransparent(int alpha) { opacity = alpha / 255.0; }
-    /// Moves the tiles by these pixels on level 19, by half of them on level 18 and so on. Sources with an
-    /// offset of a known type are moved by that instead.
+    /// Moves the tiles by these pixels of theirs on level 19, by half of them on level 18 and so on. Sources
+    /// with an offset of a known type are moved by that instead.
     void SetOffset(const QPoint& pixels) { offset = pixels; }
     /// Called when no tile comes any more, which are asked for on and on, and when the next one has come.
     std::function<void(bool failing)> failingChanged;
@@ -43,6 +43,8 @@ public:
     void Draw(QPainter& painter, const RectB& part) override;
 
 private:
+    /// Side of a tile in pixels of the screen.
+    int tileSide() const;
     int fittingLevel() const;
     QPointF currentOffset(int level) const;
     TileRange tilesIn(int level, const QRectF& pixels) const;

@@ -16,10 +16,11 @@ std::chrono::milliseconds pauseAfter(int failures)
 } // namespace
 
 VisibleTiles::VisibleTiles(std::shared_ptr<const CTileProvider> provider, const HttpOptions& options,
-                           Changed changed)
+                           Changed changed, int side)
     : provider(provider),
+      side(side),
       changed(std::move(changed)),
-      control(provider, options, [this](const TileAnswer& answer) { receive(answer); })
+      control(provider, options, side, [this](const TileAnswer& answer) { receive(answer); })
 {
     retryTimer.setSingleShot(true);
     retryTimer.callOnTimeout([this] { retry(); });

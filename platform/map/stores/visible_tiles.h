@@ -16,7 +16,10 @@ public:
     /// more.
     using Changed = std::function<void(const TileId&)>;
 
-    VisibleTiles(std::shared_ptr<const CTileProvider> provider, const HttpOptions& options, Changed changed);
+    /// Side is how large their pictures shall be, in pixels; 0: as they come.
+    VisibleTiles(std::shared_ptr<const CTileProvider> provider, const HttpOptions& options, Changed changed,
+                 int side = 0);
+    int GetSide() const { return side; }
 
     /// Called when no tile comes any more, and when the next one has come.
     std::function<void(bool failing)> failingChanged;
@@ -44,6 +47,7 @@ private:
     void retry();
 
     std::shared_ptr<const CTileProvider> provider;
+    int side;
     Changed changed;
     std::map<TileId, Cell> cells;
     QCache<TileId, QImage> left; ///< whole tiles that the window showed before

@@ -43,7 +43,7 @@ void MapPicturesTest::town()
     const Town town(map);
     map.SetGeoMapScale(20000, 1);
     map.CenterMap({2000, 1150});
-    map.scaleBar = true;
+    map.scaleBar.shown = true;
     map.Pass(1);
     comparePicture(map.Paint(), u"town_%1.png"_s.arg(dpi));
 }

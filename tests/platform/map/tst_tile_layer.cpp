@@ -127,6 +127,7 @@ private slots:
     void initTestCase();
     void liesUnderData_data();
     void liesUnderData();
+    void growsWithTheResolution();
     void showsPlatformMap();
 
 private:
@@ -181,6 +182,33 @@ void TestTileLayer::liesUnderData()
         return std::hypot(way.x(), way.y());
     };
     QTRY_VERIFY2(distance() < 1, QByteArray::number(distance()));
+}
+
+/// A screen of twice the resolution shows the same, and names as large.
+void TestTileLayer::growsWithTheResolution()
+{
+    const auto show = [](int dpi) {
+        CRenderManager::SetDpi(dpi, dpi);
+        MapOnPaper map(QSize(400, 300) * dpi / 96);
+        map.SetWaterPrintString({});
+        map.versionMark = false;
+        auto* tiles = map.GetGeoLayerList()->AddLayer(std::make_unique<CGeoTileLayer>(map, u"tiles"_s));
+        tiles->SetTileProvider(std::make_unique<MarkedTiles>(CTMSTileProvider::CreateTiandiMap(),
+                                                             onMercator({113.255, 25.352})));
+        map.AdjustToTileLayer(*tiles);
+        map.ShowLevelInBL(15, townCenter);
+        const bool came = QTest::qWaitFor([&] { return !darkPlace(map.Paint()).isNull(); });
+        return came ? map.Paint() : QImage();
+    };
+    const QImage common = show(96), fine = show(192).scaled(common.size(), {}, Qt::SmoothTransformation);
+    CRenderManager::SetDpi(96, 96);
+    QVERIFY(!common.isNull() && !fine.isNull());
+    int different = 0;
+    for (int y = 0; y < common.height(); ++y) {
+        for (int x = 0; x < common.width(); ++x)
+            different += std::abs(qGray(common.pixel(x, y)) - qGray(fine.pixel(x, y))) > 64;
+    }
+    QVERIFY2(different < 5, QByteArray::number(different));
 }
 
 void TestTileLayer::showsPlatformMap()

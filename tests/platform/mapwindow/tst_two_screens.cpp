@@ -34,11 +34,13 @@ void TwoScreensTest::followsItsScreen()
     window.show();
     window.ShowLevel(3, {50, 60});
     QCOMPARE(window.GetClientBound().size(), QSize(400, 300));
+    const RectB shown = window.GetViewBox();
 
     window.windowHandle()->setScreen(QGuiApplication::screens().last());
     QTRY_COMPARE(window.GetClientBound().size(), QSize(800, 600));
     QCOMPARE(CRenderManager::m_RenderContex.dpiX, 192);
     QCOMPARE(window.GetScreenCenter().Distance({50, 60}), 0);
+    QCOMPARE(window.GetViewBox().Width(), shown.Width());
 }
 
 void TwoScreensTest::eachHasItsResolution()

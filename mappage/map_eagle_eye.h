@@ -1,0 +1,27 @@
+#pragma once
+
+#include "mappage/page_tiles.h"
+#include "platform/mapwindow/geo_nav_map_ex.h"
+
+class CGisMapPage;
+
+/// The overview pane of a map page. It always shows the road map of the page's map type.
+class CMapEagleEye : public QWidget
+{
+    Q_OBJECT
+
+public:
+    explicit CMapEagleEye(CGisMapPage& page);
+
+protected:
+    void paintEvent(QPaintEvent* event) override;
+    void resizeEvent(QResizeEvent* event) override;
+
+private:
+    void applyMapType();
+    void follow();
+
+    CGisMapPage& page;
+    CGeoNavMapEx overview;
+    PageTiles tiles{overview};
+};
