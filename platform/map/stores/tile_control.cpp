@@ -40,7 +40,8 @@ void CTileControl::HoldServers(bool on)
 {
     {
         std::lock_guard lock(mutex);
-        held = on;
+        if (std::exchange(held, on) == on)
+            return;
     }
     filled.notify_all();
 }
