@@ -15,6 +15,7 @@ EmptyNote::EmptyNote(QAbstractItemView* list, const QString& picture)
     icon->setPixmap(LoadSkinImage(picture));
     Theme::setLook(advice, Theme::Look::Note);
     auto layout = new QVBoxLayout(this);
+    layout->setContentsMargins(8, 0, 8, 0); // there are low lists
     layout->addStretch();
     for (QLabel* label : {icon, missing, advice}) {
         label->setAlignment(Qt::AlignCenter);
@@ -35,6 +36,7 @@ void EmptyNote::setTexts(const QString& what, const QString& why)
 {
     missing->setText(what);
     advice->setText(why);
+    advice->setHidden(why.isEmpty());
 }
 
 bool EmptyNote::eventFilter(QObject* watched, QEvent* event)
