@@ -3,6 +3,7 @@
 #include <QCloseEvent>
 #include <QHBoxLayout>
 #include <QHeaderView>
+#include <QScreen>
 #include <QTreeWidget>
 
 #include "program/controls/texts.h"
@@ -12,6 +13,7 @@ constexpr int listWidth = 132;
 constexpr QSize cameraSize(240, 208); ///< with the strip
 constexpr QSize enlargedSize(600, 400);
 constexpr QPoint firstPlace(238, 460);
+constexpr QSize desktopFrame(8, 34); ///< what the desktop puts around it, at most
 } // namespace
 
 CDlgPopupVideo::CDlgPopupVideo(CDunmarrowApp& app, QWidget* parent)
@@ -69,7 +71,7 @@ void CDlgPopupVideo::play(const Row& row, int channels)
     if (!video->OpenVideo(row.device, channels, row.alarm))
         return RemoveAlarm(row.device);
     setWindowTitle(video->title());
-    resize(cameraSize.width() * video->paneCount() + listWidth, cameraSize.height());
+    setSizeInView({cameraSize.width() * video->paneCount() + listWidth, cameraSize.height()});
     otherSize = enlargedSize + QSize(listWidth, 0);
     fillList();
     show();
@@ -99,8 +101,18 @@ void CDlgPopupVideo::fillList()
 void CDlgPopupVideo::exchangeSizes()
 {
     const QSize before = size();
-    resize(otherSize);
+    setSizeInView(otherSize);
     otherSize = before;
+}
+
+/// Stays where it is as far as the screen has room.
+void CDlgPopupVideo::setSizeInView(QSize wanted)
+{
+    const QRect free = screen()->availableGeometry();
+    resize(wanted.boundedTo(free.size() - desktopFrame));
+    const QSize rest = free.size() - desktopFrame - size();
+    move(free.x() + std::max(0, std::min(x() - free.x(), rest.width())),
+         free.y() + std::max(0, std::min(y() - free.y(), rest.height())));
 }
 
 void CDlgPopupVideo::ReloadTexts()

@@ -38,6 +38,7 @@ private:
     void play(const Row& row, int channels);
     void fillList();
     void exchangeSizes();
+    void setSizeInView(QSize wanted);
 
     CDunmarrowApp& app;
     CMapDlgPreview* video;

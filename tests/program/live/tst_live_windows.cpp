@@ -1,6 +1,7 @@
 #include <QDirIterator>
 #include <QDropEvent>
 #include <QMimeData>
+#include <QScreen>
 #include <QTreeWidget>
 #include <QVBoxLayout>
 
@@ -341,6 +342,7 @@ void LiveWindowsTest::popupShowsOneDeviceAfterTheOther()
     popup.ShowDevice(vehicle, 0b0101, true);
     QCOMPARE(video->paneCount(), 2);
     QVERIFY(video->title().contains(LoadText(284))); // only main streams
+    QVERIFY(popup.screen()->availableGeometry().contains(popup.frameGeometry()));
     QTRY_VERIFY(video->pane(1)->video()->isRunning());
     popup.ShowDevice(other, 0xF, true);
     QCOMPARE(list->topLevelItemCount(), 2);
