@@ -26,9 +26,10 @@ void CGisMapTools::OnLButtonDblClk(const MapMouse& mouse)
 void CGisMapTools::OnRButtonDown(const MapMouse& mouse)
 {
     const auto taken = pointAt(mouse.point);
-    std::vector<PointD> kept(GetPoints().begin(), taken);
-    if (taken != GetPoints().end())
-        kept.insert(kept.end(), taken + 1, GetPoints().end());
+    if (taken == GetPoints().end())
+        return;
+    std::vector<PointD> kept = GetPoints();
+    kept.erase(kept.begin() + (taken - GetPoints().begin()));
     Clear();
     for (const PointD& point : kept)
         AddPoint(point);

@@ -44,7 +44,7 @@ public:
     }
 
     /// Clicks a tool's button; see MapCommand for the names.
-    void choose(const QString& tool) { findChild<QAbstractButton*>(tool)->click(); }
+    void choose(const QString& tool) { QTest::mouseClick(findChild<QAbstractButton*>(tool), Qt::LeftButton); }
     void moveTo(const QPoint& place, Qt::MouseButtons held = {})
     {
         QMouseEvent move(QEvent::MouseMove, place, map->mapToGlobal(place), Qt::NoButton, held, {});
@@ -66,11 +66,15 @@ public:
         moveTo(place);
         QTest::mousePress(map, Qt::LeftButton, {}, place);
     }
+    void release(const QPoint& place)
+    {
+        moveTo(place, Qt::LeftButton);
+        QTest::mouseRelease(map, Qt::LeftButton, {}, place);
+    }
     void drag(const QPoint& from, const QPoint& to)
     {
         press(from);
-        moveTo(to, Qt::LeftButton);
-        QTest::mouseRelease(map, Qt::LeftButton, {}, to);
+        release(to);
     }
     /// Clicks some places and finishes with a double click at the last one.
     void draw(std::initializer_list<QPoint> corners)

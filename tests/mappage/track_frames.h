@@ -47,6 +47,14 @@ inline QByteArray alarmFrame(qint64 time, const QByteArray& blocks)
     return frame.bytes();
 }
 
+/// The vehicle has parked too long at a position.
+inline QByteArray parkedFrame(const PuGpsInfo_t& gps)
+{
+    const QByteArray place = QByteArray::number(gps.lng, 'f', 8) + ',' + QByteArray::number(gps.lat, 'f', 8);
+    const QByteArray text = "kind=4&type=14&minutes=35&place=" + place + ",0,0,N,E,A,0";
+    return alarmFrame(gps.time, block(103, text.toBase64()));
+}
+
 /// One position a second along a line, as fast as given in km/h.
 struct Leg
 {

@@ -117,7 +117,7 @@ void PageToolsTest::measuresDistance()
     QVERIFY(count(Qt::red) == 0);
     window->click({300, 300});
     QCOMPARE(pointCount(), 1u);
-    window->choose(u"Pan"_s);
+    GisSwitchMapTool(window->page, MapTool::Pan);
     QCOMPARE(pointCount(), 0u);
 }
 
@@ -186,14 +186,14 @@ void PageToolsTest::measuresArea()
 void PageToolsTest::searchesVehicles()
 {
     open();
-    window->choose(u"SearchVehicles"_s);
+    GisSwitchMapTool(window->page, MapTool::SearchVehicles);
     window->drag({300, 300}, {300, 400});
     QVERIFY(window->searched.empty());
     window->drag({300, 400}, {400, 300});
     window->drag({400, 300}, {300, 400});
     QCOMPARE(window->searched.size(), 2u);
     QVERIFY(window->searched[0].ptInRect(map().PJtoBL(map().DevtoPJ(QPointF(350, 350)))));
-    QVERIFY(window->searched[0].distance2(window->searched[1]) == 0);
+    QVERIFY(window->searched[0] == window->searched[1]);
 }
 
 void PageToolsTest::savesThePicture()
@@ -222,12 +222,8 @@ void PageToolsTest::playsTracks()
     GisCreateTrackLineInstance(page, car);
     for (const PuGpsInfo_t& gps : way) {
         GisInputTrackLineFrame(page, positionFrame(gps));
-        if (gps.time == driveBegin + 20 * second) {
-            const QByteArray alarm =
-                "a=4&b=14&c=35&d=%1,%2,0,0,N,E,A,0"_ba.replace("%1", QByteArray::number(gps.lng, 'f', 8))
-                    .replace("%2", QByteArray::number(gps.lat, 'f', 8));
-            GisInputTrackLineFrame(page, alarmFrame(gps.time, block(103, alarm.toBase64())));
-        }
+        if (gps.time == driveBegin + 20 * second)
+            GisInputTrackLineFrame(page, parkedFrame(gps));
     }
     GisInputTrackLineFrame(page, {});
 

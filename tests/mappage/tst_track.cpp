@@ -214,7 +214,7 @@ void TrackTest::plays()
         positions.push_back(positionAt(i));
         player.Input(positionFrame(positions.back()));
         if (i == 32)
-            player.Input(alarmFrame(driveBegin, block(103, ("a=4&b=14&c=35&d=" + place).toBase64())));
+            player.Input(parkedFrame(positions.back()));
     }
     player.Input({});
     way.clear();
