@@ -214,7 +214,7 @@ CCmuSession::Verdict CCmuSession::signIn(bool again)
         return Verdict::NotNow;
     }
     const auto answer = parseXml(entry.reply.body);
-    if (!answer) {
+    if (!answer || !answer->find(u"result")) {
         notifications.add(LoginStatus::UnreadableAnswer);
         return Verdict::NotNow;
     }
@@ -223,8 +223,7 @@ CCmuSession::Verdict CCmuSession::signIn(bool again)
 
 CCmuSession::Verdict CCmuSession::readVerdict(const XmlElement& answer, bool again)
 {
-    const XmlElement* result = answer.find(u"result");
-    const QString code = result ? result->attribute(u"code") : QString();
+    const QString code = answer.find(u"result")->attribute(u"code");
     if (code != "0"_L1) {
         const LoginStatus status = refusal(code.toInt());
         log.WriteLine(u"login refused: %1"_s.arg(code));
@@ -253,6 +252,7 @@ CCmuSession::Verdict CCmuSession::readVerdict(const XmlElement& answer, bool aga
         return Verdict::Refused;
     }
     log.WriteLine(u"signed in"_s);
+    unanswered.reset();
     std::lock_guard lock(mutex);
     about.SessionID = answer.childText(u"SessionID");
     about.DomainID = answer.childText(u"DomainID");
@@ -388,7 +388,12 @@ void CCmuSession::handlePush(const PlatformMessage& message)
 {
     QString error;
     const auto document = parseXml(message.body, &error);
-    if (!document)
+    // The first two count even when there is nothing to read in them.
+    if (message.command == "SessionEndNotify")
+        ending.emplace().alarmText = document ? document->childText(u"Text") : QString();
+    else if (message.command == "FixedPointNotify")
+        notifications.tellFixedPointsChanged();
+    else if (!document)
         log.WriteLine(u"%1 cannot be read: %2"_s.arg(QString::fromUtf8(message.command), error));
     else if (message.command == "GPSInfoNotify")
         notifications.add(readPositions(*document));
@@ -396,10 +401,6 @@ void CCmuSession::handlePush(const PlatformMessage& message)
         notifications.add(readAlarm(*document));
     else if (message.command == "UpgradeInfoNotify")
         notifications.add(readUpgrade(*document));
-    else if (message.command == "FixedPointNotify")
-        notifications.tellFixedPointsChanged();
-    else if (message.command == "SessionEndNotify")
-        ending.emplace().alarmText = document->childText(u"Text");
 
     // Only what is in its queue is acknowledged.
     sendLater(http_makeHttp("RESPONSE", message.seq, message.command));

@@ -107,7 +107,7 @@ private:
     TextMessageReader reader;
     std::chrono::milliseconds heard{0};
     std::chrono::milliseconds lastBeat{0};
-    std::optional<std::chrono::milliseconds> unanswered; ///< when a login got no answer for the last time
+    std::optional<std::chrono::milliseconds> unanswered; ///< when a login last got no answer, since a success
     std::optional<AlarmInfo> ending; ///< why the session is over, when the operator did not end it
 
     mutable std::mutex mutex; ///< guards what follows, up to the next empty line

@@ -222,6 +222,11 @@ void SessionTest::theServersEndIsFinal()
     platform.endSessions(u"Maintenance"_s);
     QCOMPARE(nextAlarm(*instance)->alarmText, u"Maintenance"_s);
     QVERIFY(!IsLoggedIn(*instance));
+
+    // Nor when the reason cannot be read.
+    QVERIFY(signIn(*instance, platform));
+    platform.push("SessionEndNotify", "<no document");
+    QCOMPARE(nextAlarm(*instance)->kind, AlarmKind::SessionEnded);
 }
 
 void SessionTest::anotherClientIsNotPushedOut()
