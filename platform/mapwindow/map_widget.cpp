@@ -31,7 +31,7 @@ void MapWidget::fitScreen()
     const double growth = devicePixelRatioF() / ratio;
     if (growth != 1) {
         ratio = devicePixelRatioF();
-        CGeoRender::InitRenderContext(screen());
+        UseResolution();
         EndZoom();
         for (int level = 1; level <= GetLevelCount(); ++level)
             SetLevelScale(level, GetLevelScale(level) * growth, GetLevelScaleY(level) * growth);
@@ -39,6 +39,12 @@ void MapWidget::fitScreen()
     SetClientBound({QPoint(), size() * ratio});
     if (growth != 1)
         SetLevel(GetCurLevel());
+}
+
+/// That of the pixels which the map counts in, also while it has yet to follow its window to another screen.
+void MapWidget::UseResolution()
+{
+    CRenderManager::SetDpi(qRound(logicalDpiX() * ratio), qRound(logicalDpiY() * ratio));
 }
 
 void MapWidget::RepaintMap(const QRect& area)

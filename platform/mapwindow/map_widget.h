@@ -37,7 +37,7 @@ private:
     void StopMapTimer(int id) override;
     void SetMapCursor(const QCursor& cursor) override { setCursor(cursor); }
     void CaptureMouse(bool on) override;
-    void UseResolution() override { CGeoRender::InitRenderContext(screen()); }
+    void UseResolution() override;
 
     void fitScreen();
     MapMouse toMap(const QMouseEvent& event) const;

@@ -4,6 +4,8 @@
 #include <QTemporaryFile>
 #include <QWindow>
 
+#include "platform/map/stores/tile_layer.h"
+#include "platform/map/stores/tms_tile_provider.h"
 #include "platform/mapwindow/map_widget.h"
 #include "tests/testing/test.h"
 
@@ -14,6 +16,7 @@ class TwoScreensTest : public Test
 private slots:
     void followsItsScreen();
     void eachHasItsResolution();
+    void tilesBeforeTheFirstPicture();
 };
 
 /// Notes the resolution in which its layers are drawn.
@@ -55,6 +58,23 @@ void TwoScreensTest::eachHasItsResolution()
         map->RedrawMap();
         QTRY_COMPARE(map->dpi, map == &fine ? 192 : 96);
     }
+}
+
+/// A map takes up the scales of its tiles in a window that lies on the fine screen already.
+void TwoScreensTest::tilesBeforeTheFirstPicture()
+{
+    QWidget window;
+    window.show();
+    window.windowHandle()->setScreen(QGuiApplication::screens().last());
+    QTRY_COMPARE(window.devicePixelRatioF(), 2);
+    MapWidget map(&window);
+    auto tiles = std::make_unique<CGeoTileLayer>(map, QStringLiteral("tiles"));
+    tiles->SetTileProvider(CTMSTileProvider::CreateCommon());
+    map.AdjustToTileLayer(*tiles);
+    map.resize(100, 100);
+    map.show();
+    QTRY_COMPARE(map.GetClientBound().size(), QSize(200, 200));
+    QCOMPARE(map.GetLevelScale(1), 2 * 256 / 360.0);
 }
 
 int main(int argc, char* argv[])
