@@ -95,15 +95,16 @@ void CGeoSorvan::ReloadTexts()
 void CGeoSorvan::layoutButtons()
 {
     constexpr int left = 100, top = 5, gap = 10;
+    int end = width(); // of the first row
+    if (CMapButton* mapType = buttons[MapCommand::Satellite]) {
+        mapType->move(width() - mapType->width() - 2 * gap, gap);
+        end = mapType->x() - gap;
+    }
     QPoint place(left, top);
     for (const auto& [command, button] : buttons) {
-        if (!button)
+        if (!button || command == MapCommand::Satellite)
             continue;
-        if (command == MapCommand::Satellite) {
-            button->move(width() - button->width() - 2 * gap, gap);
-            continue;
-        }
-        if (place.x() > left && place.x() + button->width() > width())
+        if (place.x() > left && place.x() + button->width() > (place.y() == top ? end : width()))
             place = {left, place.y() + button->height()};
         button->move(place);
         place.rx() += button->width();

@@ -139,9 +139,10 @@ void CGisMapPage::placeScaleBar()
     map.FreshDynamic();
 }
 
+/// Above the scale bar, which it may be wider than.
 void CGisMapPage::placeNote()
 {
-    constexpr int bottom = 12;
+    constexpr int bottom = 46;
     unreachable.setText(MapText(106));
     unreachable.adjustSize();
     unreachable.move((width() - unreachable.width()) / 2, height() - unreachable.height() - bottom);

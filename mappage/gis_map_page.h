@@ -59,11 +59,11 @@ private:
     BackgroundRequest search;
 
     // Over the map, from below
-    QLabel unreachable{this}; ///< shown while no tile comes
     CMapCtrlTool strip{*this};
     CMapCutline legend{this};
     PanelButton legendButton{QStringLiteral("Legend"), 100, legend, this};
     CMapEagleEye overview{*this};
     PanelButton overviewButton{QStringLiteral("Overview"), 111, overview, this};
+    QLabel unreachable{this}; ///< shown while no tile comes
     CMapSearchBar searchBar{*this};
 };

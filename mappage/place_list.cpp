@@ -40,13 +40,14 @@ public:
             painter->fillRect(row, QColor(0xD3E4EF));
         else if (option.state & QStyle::State_MouseOver && index.flags() & Qt::ItemIsSelectable)
             painter->fillRect(row, QColor(0xE6EAED));
-        painter->fillRect(row.left() + margin, row.bottom(), row.width() - 2 * margin, 1, QColor(0xC3CCD3));
-
         const auto marker = index.data(Qt::DecorationRole).value<QPixmap>();
         const QSizeF size = marker.deviceIndependentSize();
         painter->drawPixmap(QPointF(row.left() + margin + (markerWidth - size.width()) / 2,
                                     row.top() + (row.height() - size.height()) / 2),
                             marker);
+        if (!marker.isNull())
+            painter->fillRect(row.left() + margin, row.bottom(), row.width() - 2 * margin, 1,
+                              QColor(0xC3CCD3));
         QTextDocument text;
         lay(text, option, index, row.width());
         painter->translate(textLeft(index), row.top() + (row.height() - text.size().height()) / 2);

@@ -25,6 +25,7 @@ private slots:
     void overviewFollowsAndLeads();
     void searchListsPlaces();
     void searchSaysWhyThereIsNothing();
+    void buttonNamesTheMapShown();
     void nothingOverlaps_data();
     void nothingOverlaps();
     void speaksAnotherLanguage();
@@ -266,6 +267,23 @@ void PageControlsTest::searchSaysWhyThereIsNothing()
 }
 
 // The whole page
+
+void PageControlsTest::buttonNamesTheMapShown()
+{
+    openPage();
+    constexpr int roadsAndSatellite = 0, platformsOwn = 7;
+    GisSetMap2DType(roadsAndSatellite, PlatformAddresses);
+    auto button = page->findChild<CMapButton*>(u"MapType"_s);
+    QCOMPARE(button->text(), u"地 图"_s);
+    const int levels = page->GetMaxLevel();
+    QTest::mouseClick(button, Qt::LeftButton);
+    QCOMPARE(button->text(), u"卫 星"_s);
+    QVERIFY(page->GetMaxLevel() != levels);
+    QTest::mouseClick(button, Qt::LeftButton);
+    QCOMPARE(button->text(), u"地 图"_s);
+    GisSetMap2DType(platformsOwn, PlatformAddresses);
+    QVERIFY(!page->findChild<CMapButton*>(u"MapType"_s));
+}
 
 void PageControlsTest::nothingOverlaps_data()
 {

@@ -75,9 +75,11 @@ const CProjection* CGeoTileLayer::GetSpatialRef() const
     return provider ? provider->GetSpatialRef() : nullptr;
 }
 
+/// In quarters, as desktops are scaled: on a screen that is hardly finer than usual the tiles stay sharp.
 int CGeoTileLayer::tileSide() const
 {
-    return qRound(provider->GetTileSize() * CRenderManager::m_RenderContex.Zoom());
+    const double zoom = std::max(std::round(CRenderManager::m_RenderContex.Zoom() * 4) / 4, 1.0);
+    return qRound(provider->GetTileSize() * zoom);
 }
 
 std::optional<QSizeF> CGeoTileLayer::GetTileScale(int level) const
