@@ -79,10 +79,7 @@ void CBottomChildPreview::followFleet()
     connect(&dispatcher, &EventDispatcher::deviceStateChanged, this, &CBottomChildPreview::SetVehicleState);
     connect(&dispatcher, &EventDispatcher::connectionLost, this, [this] {
         vehicles.setAllOffLine();
-        for (const Rows& rows : {std::cref(eventRows), std::cref(lockRows)}) {
-            for (const auto& [vehicle, row] : rows)
-                showState(vehicle);
-        }
+        showStates();
     });
     connect(&dispatcher, &EventDispatcher::alarmRow, this, &CBottomChildPreview::InsertInfoItem);
     connect(&dispatcher, &EventDispatcher::vehicleEvent, this, &CBottomChildPreview::AddVehicleEvent);
@@ -144,6 +141,7 @@ void CBottomChildPreview::listVehicles()
     vehicles.set(pins);
     const QHeaderView* header = vehicleView->horizontalHeader();
     vehicles.sort(header->sortIndicatorSection(), header->sortIndicatorOrder());
+    showStates();
 }
 
 void CBottomChildPreview::SetVehicleState(const std::vector<DEVICE_NODE>& nodes, bool onLine)
@@ -252,9 +250,20 @@ QTreeWidgetItem* CBottomChildPreview::rowOf(const DeviceId& vehicle, CSortListCt
 void CBottomChildPreview::showState(const DeviceId& vehicle)
 {
     constexpr int stateColumn = 1;
-    const QVariant picture = vehicles.find(vehicle).siblingAtColumn(stateColumn).data(Qt::DecorationRole);
+    const QModelIndex listed = vehicles.find(vehicle);
+    if (!listed.isValid())
+        return;
+    const QVariant picture = listed.siblingAtColumn(stateColumn).data(Qt::DecorationRole);
     for (const Rows& rows : {std::cref(eventRows), std::cref(lockRows)}) {
         if (const auto found = rows.find(vehicle.device()); found != rows.end())
             found->second->setData(stateColumn, Qt::DecorationRole, picture);
+    }
+}
+
+void CBottomChildPreview::showStates()
+{
+    for (const Rows& rows : {std::cref(eventRows), std::cref(lockRows)}) {
+        for (const auto& [vehicle, row] : rows)
+            showState(vehicle);
     }
 }

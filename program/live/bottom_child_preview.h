@@ -56,6 +56,7 @@ private:
     void UpdateLockRow(const AlarmEvent& event);
     static QTreeWidgetItem* rowOf(const DeviceId& vehicle, CSortListCtrl* list, Rows& rows);
     void showState(const DeviceId& vehicle);
+    void showStates();
 
     CDunmarrowApp& app;
     VehicleList vehicles;

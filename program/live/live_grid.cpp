@@ -39,8 +39,10 @@ void CMngPreview::addWindow(int index)
     window->setParent(this);
     window->SetIndex(index);
     connect(window, &CDlgPreview::pressed, this, [this, window] { SelectWindow(window->index()); });
-    connect(window, &CDlgPreview::enlarge, this,
-            [this, window] { ShowOneWindow(oneWindow ? -1 : window->index()); });
+    connect(window, &CDlgPreview::enlarge, this, [this, window] {
+        if (oneWindow || window->isPlaying())
+            ShowOneWindow(oneWindow ? -1 : window->index());
+    });
     connect(window, &CDlgPreview::moved, this, [this, window](QPoint screen) {
         if (const int target = HitTestWindow(mapFromGlobal(screen)); target >= 0)
             SwapWindows(window->index(), target);
@@ -66,6 +68,8 @@ void CMngPreview::OpenChannel(const VideoRequest& channel)
 void CMngPreview::OpenChannels(std::vector<VideoRequest> channels)
 {
     ShowOneWindow(-1);
+    if (currentPage > 0)
+        showPage(0);
     toOpen = std::move(channels);
     opened = 0;
     opening.start();

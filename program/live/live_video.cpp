@@ -160,13 +160,18 @@ void LiveVideo::stopRecord()
 
 void LiveVideo::finishRecord()
 {
-    changingFile.start([player = handle] { return VxPlayStoplocalrecord(player); },
-                       [this](bool isComplete) {
-                           if (!isComplete)
-                               tellRecordFailure();
-                           recording = Recording::Off;
-                           emit recordingChanged();
-                       });
+    // The work tells of a failure itself: the video may end before it is done.
+    changingFile.start(
+        [player = handle, failed = std::exchange(recordFailed, nullptr)] {
+            const bool isComplete = VxPlayStoplocalrecord(player);
+            if (!isComplete && failed)
+                callOnGuiThread(failed);
+            return isComplete;
+        },
+        [this](bool) {
+            recording = Recording::Off;
+            emit recordingChanged();
+        });
 }
 
 void LiveVideo::tellRecordFailure()

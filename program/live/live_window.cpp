@@ -380,7 +380,7 @@ void CDlgPreview::mouseDoubleClickEvent(QMouseEvent* event)
     if (stripShown && event->position().y() <= stripHeight + 1) {
         collapsed = !collapsed;
         layOut();
-    } else if (isPlaying()) {
+    } else {
         emit enlarge();
     }
 }

@@ -96,7 +96,6 @@ void CDunmarrowApp::SignOut()
     if (!login.user.isEmpty())
         log.AddOperationLog(LogType::Operation, LoadText(229), LoadText(235));
     initialQuery.stop();
-    intake.reset();
     CancelWaitting(library);
     logout.start(
         [&library = library] {

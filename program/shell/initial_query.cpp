@@ -10,8 +10,11 @@ using namespace std::chrono_literals;
 InitialQuery::InitialQuery(CDunmarrowApp& app) : app(app)
 {
     connect(&app.deviceTree, &DeviceTree::loaded, this, &InitialQuery::onDevicesLoaded);
-    // Devices that were read before the loss would seem to be on line.
-    connect(&app.events, &EventDispatcher::connectionLost, &app.deviceTree, &DeviceTree::stop);
+    // Devices that were read before the loss would seem to be on line, fences not read yet would be missing.
+    connect(&app.events, &EventDispatcher::connectionLost, this, [this] {
+        this->app.deviceTree.stop();
+        specialities.cancel();
+    });
     connect(&app.events, &EventDispatcher::connectionRegained, &app.deviceTree, &DeviceTree::load);
 }
 
@@ -39,6 +42,7 @@ void InitialQuery::stop()
     mapServers.cancel();
     specialities.cancel();
     app.deviceTree.stop();
+    app.intake.reset();
 }
 
 void InitialQuery::askForMapServers()

@@ -17,6 +17,7 @@ public:
     explicit InitialQuery(CDunmarrowApp& app);
 
     void start();
+    /// Ends also what start() asked the platform to push.
     void stop();
 
 signals:

@@ -98,6 +98,7 @@ void CMainFrame::leave()
     if (fullScreen.IsFullScreen())
         ToggleFullScreen();
     view->ClosePages();
+    view->ShowPage(CPage::Live);
     info.Close();
     popupVideo->close();
     isDisconnected = lacksPushes = false;
@@ -114,7 +115,8 @@ void CMainFrame::onToolBar(CToolBarDlg::Command command)
         break;
     case CToolBarDlg::Playback:
         closeVideoOf(CPage::Live);
-        showPlaybackMenu();
+        if (isVisible()) // the session may end during the question
+            showPlaybackMenu();
         break;
     case CToolBarDlg::About:
         CAboutDlg(app.edition(), this).exec();

@@ -18,7 +18,7 @@ class CMainFrame : public QWidget
 public:
     explicit CMainFrame(CDunmarrowApp& app);
 
-    /// Before the user signs out: ends what the pages do and hides the window.
+    /// Before the user signs out: ends what the pages do and hides the window, ready for the next user.
     void leave();
 
 signals:

@@ -61,10 +61,16 @@ WindowSequence::WindowSequence(CDunmarrowApp& app) : app(app)
     });
     connect(&app.initialQuery, &InitialQuery::serversKnown, this, [this] { splash->SetText(LoadText(22)); });
     connect(&app.initialQuery, &InitialQuery::finished, this, &WindowSequence::showMain);
-    connect(&app.deviceTree, &DeviceTree::failed, this, [this](KestriloResult result) {
+    const auto tellTrouble = [this](const QString& text) {
         if (splash)
-            splash->SetTrouble(GetErrorText(quint32(result), this->app.edition().ErrorReport));
+            splash->SetTrouble(text);
+    };
+    connect(&app.deviceTree, &DeviceTree::failed, this, [&app, tellTrouble](KestriloResult result) {
+        tellTrouble(GetErrorText(quint32(result), app.edition().ErrorReport));
     });
+    connect(&app.events, &EventDispatcher::connectionLost, this,
+            [tellTrouble] { tellTrouble(LoadText(1401)); });
+    connect(&app.events, &EventDispatcher::connectionRegained, this, [tellTrouble] { tellTrouble({}); });
     showLogin();
 }
 
@@ -153,7 +159,7 @@ void WindowSequence::leaveSession(std::function<void()> next)
     afterSession = std::move(next);
     dismissDialogs();
     versionQuery.cancel();
-    app.initialQuery.stop(); // it would go on while a message is read
+    app.initialQuery.stop(); // it, and alarms, would go on while a message is read
     retire(login);
     retire(splash);
     if (frame) {

@@ -151,6 +151,16 @@ void LivePageTest::keepsTheLatestAlarms()
     QCOMPARE(last->topLevelItem(0)->text(4), u"event 12"_s);
     QCOMPARE(ofOne->topLevelItemCount(), 10);
     QCOMPARE(ofOne->topLevelItem(9)->text(2), u"event 3"_s);
+
+    // A vehicle's state is right again once the devices were loaded anew.
+    const auto picture = [last] {
+        return last->topLevelItem(0)->data(1, Qt::DecorationRole).value<QIcon>().cacheKey();
+    };
+    const qint64 onLine = picture();
+    emit events.connectionLost({});
+    QVERIFY(picture() != onLine);
+    emit live.app.deviceTree.loaded();
+    QCOMPARE(picture(), onLine);
 }
 
 void LivePageTest::opensVideoFromTheTree()

@@ -134,10 +134,16 @@ void LiveWindowsTest::windowsChangePlaces()
     QVERIFY(!grid.isOneWindow());
     QCOMPARE(window->geometry(), target);
 
-    // Cameras that open side by side are all in view.
+    // An empty window that fills the grid goes back to its place, too.
     grid.ShowOneWindow(5);
-    grid.OpenChannels({client.cameras[0], client.cameras[1]});
+    grid.NextPage();
+    QTest::mouseDClick(grid.GetSelectedWindow(), Qt::LeftButton);
     QVERIFY(!grid.isOneWindow());
+
+    // Cameras that open side by side are all in view.
+    grid.ShowOneWindow(12);
+    grid.OpenChannels({client.cameras[0], client.cameras[1]});
+    QVERIFY(!grid.isOneWindow() && grid.GetGridWindow(0)->isVisible());
     grid.ShowOneWindow(5);
     grid.FillPage({client.cameras[0], client.cameras[1]});
     QVERIFY(grid.GetGridWindow(1)->isVisible() && grid.GetGridWindow(1)->isPlaying());
