@@ -69,3 +69,53 @@ bool CCoordSequence::getNearestPoint(const PointD& point, int& segment, PointD& 
     }
     return true;
 }
+
+void CCoordSequence::simplifySection(int first, int last, std::vector<char>& keep, double tolerance2) const
+{
+    // A list of open sections instead of recursion: lines of a million points are no danger to the stack.
+    std::vector<std::pair<int, int>> sections{{first, last}};
+    while (!sections.empty()) {
+        const auto [begin, end] = sections.back();
+        sections.pop_back();
+        double farthest = -1;
+        int split = begin;
+        for (int i = begin + 1; i < end; ++i) {
+            const double distance =
+                getAt(i).Distance2(CGeoAlgorithm::closestPoint(getAt(i), getAt(begin), getAt(end)));
+            if (distance > farthest) {
+                farthest = distance;
+                split = i;
+            }
+        }
+        if (farthest > tolerance2) {
+            sections.emplace_back(begin, split);
+            sections.emplace_back(split, end);
+        } else {
+            for (int i = begin + 1; i < end; ++i)
+                keep[size_t(i)] = 0;
+        }
+    }
+}
+
+CCoordSequence CCoordSequence::Simplify(double tolerance) const
+{
+    if (getSize() < 3)
+        return *this;
+    std::vector<char> keep(points.size(), 1);
+    simplifySection(0, getSize() - 1, keep, tolerance * tolerance);
+    CCoordSequence simpler;
+    for (size_t i = 0; i < points.size(); ++i) {
+        if (keep[i])
+            simpler.points.push_back(points[i]);
+    }
+    return simpler;
+}
+
+int CCoordSequence::increasingDirection(const CCoordSequence& sequence)
+{
+    for (int i = 0, j = sequence.getSize() - 1; i < j; ++i, --j) {
+        if (const int order = sequence.getAt(i).compareTo(sequence.getAt(j)); order != 0)
+            return order;
+    }
+    return 1;
+}

@@ -41,6 +41,15 @@ public:
 
     /// The nearest place on the line, and the segment it lies on. False for an empty sequence.
     bool getNearestPoint(const PointD& point, int& segment, PointD& nearest) const;
+    /// One Douglas-Peucker pass: clears keep[i] for every point between first and last that lies within the
+    /// tolerance (squared) of the simpler line. keep holds one entry for each point.
+    void simplifySection(int first, int last, std::vector<char>& keep, double tolerance2) const;
+
+    /// Without the points that lie within a tolerance of the line that remains. The ends stay.
+    CCoordSequence Simplify(double tolerance) const;
+
+    /// 1 or -1; a sequence and its reverse give opposite values, unless they are equal.
+    static int increasingDirection(const CCoordSequence& sequence);
 
     bool operator==(const CCoordSequence&) const = default;
 

@@ -49,6 +49,11 @@ bool entersBox(const PointD& a, const PointD& b, const RectB& box)
 }
 } // namespace
 
+double CGeoAlgorithm::distance(double x1, double y1, double x2, double y2)
+{
+    return std::hypot(x1 - x2, y1 - y2);
+}
+
 double CGeoAlgorithm::getDistanceByLonLat(const PointD& a, const PointD& b)
 {
     double metres = 0;

@@ -8,6 +8,7 @@
 class BREVIKA_EXPORT CGeoAlgorithm
 {
 public:
+    static double distance(double x1, double y1, double x2, double y2);
     /// Metres on the WGS 84 ellipsoid between two points in degrees.
     static double getDistanceByLonLat(const PointD& a, const PointD& b);
     /// Square metres on the ellipsoid inside an unclosed ring in degrees, in either direction.

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cmath>
+#include <limits>
 
 /// A point in the plane, or longitude (x) and latitude (y) in degrees.
 struct PointD
@@ -13,7 +14,8 @@ struct PointD
 
     void Set(double newX, double newY) { *this = PointD(newX, newY); }
 
-    /// The null point is no place at all.
+    /// Makes this the null point, which is no place at all.
+    void Init() { x = y = std::numeric_limits<double>::quiet_NaN(); }
     bool IsNull() const { return std::isnan(x) || std::isnan(y); }
 
     double Distance2(const PointD& other) const

@@ -2,6 +2,14 @@
 
 #include <algorithm>
 
+namespace {
+/// Distance between two spans of one axis, 0 where they meet.
+double gap(double minA, double maxA, double minB, double maxB)
+{
+    return std::max({0.0, minB - maxA, minA - maxB});
+}
+} // namespace
+
 RectB::RectB(const PointD& a, const PointD& b)
     : minX(std::min(a.x, b.x)),
       minY(std::min(a.y, b.y)),
@@ -73,11 +81,28 @@ void RectB::Offset(double dx, double dy)
     maxY += dy;
 }
 
+double RectB::distance2(const PointD& point) const
+{
+    return distance2(RectB(point, point));
+}
+
+double RectB::distance2(const RectB& other) const
+{
+    const double dx = gap(minX, maxX, other.minX, other.maxX);
+    const double dy = gap(minY, maxY, other.minY, other.maxY);
+    return dx * dx + dy * dy;
+}
+
 bool RectB::operator==(const RectB& other) const
 {
     if (valid != other.valid)
         return false;
     return !valid || (minX == other.minX && minY == other.minY && maxX == other.maxX && maxY == other.maxY);
+}
+
+void RectL::SetRect(int newLeft, int newTop, int newRight, int newBottom)
+{
+    *this = {newLeft, newTop, newRight, newBottom};
 }
 
 bool RectL::PtInRect(const PointL& point) const

@@ -1,7 +1,5 @@
 #pragma once
 
-#include <limits>
-
 #include "support/geometry/export.h"
 #include "support/geometry/point.h"
 
@@ -40,6 +38,10 @@ struct BREVIKA_EXPORT RectB
     void Inflate(double dx, double dy);
     void Offset(double dx, double dy);
 
+    /// Squared distance, 0 inside or touching.
+    double distance2(const PointD& point) const;
+    double distance2(const RectB& other) const;
+
     bool operator==(const RectB& other) const;
 };
 
@@ -51,8 +53,10 @@ struct BREVIKA_EXPORT RectL
     int right = 0;
     int bottom = 0;
 
+    void SetRect(int newLeft, int newTop, int newRight, int newBottom);
     int Width() const { return right - left; }
     int Height() const { return bottom - top; }
+    PointL CenterPoint() const { return {left + Width() / 2, top + Height() / 2}; }
     bool IsEmpty() const { return right <= left || bottom <= top; }
     bool PtInRect(const PointL& point) const;
 

@@ -8,7 +8,7 @@ class GeometryTest : public Test
 
 private slots:
     void boxesMeetAndGrow();
-    void sequences();
+    void sequencesCloseAndSimplify();
     void ringAreasDoNotDependOnDirection();
     void linesAndRingsMeetBoxes_data();
     void linesAndRingsMeetBoxes();
@@ -34,6 +34,8 @@ void GeometryTest::boxesMeetAndGrow()
     grown.IntersectWith(RectB(100, 100, 101, 101));
     QVERIFY(!grown.valid);
     QVERIFY(RectB(3, 3, 3, 9).IsEmpty());
+    QCOMPARE(box.distance2(PointD(13, 24)), 25.0);
+    QCOMPARE(box.distance2(RectB(9, 20, 12, 21)), 0.0);
 
     RectL common;
     QVERIFY(common.IntersectRect({0, 0, 10, 10}, {5, 5, 20, 20}));
@@ -42,7 +44,7 @@ void GeometryTest::boxesMeetAndGrow()
     QCOMPARE(common, RectL());
 }
 
-void GeometryTest::sequences()
+void GeometryTest::sequencesCloseAndSimplify()
 {
     CCoordSequence ring({{0, 0}, {4, 0}, {4, 0}, {4, 3}});
     ring.Close();
@@ -51,13 +53,24 @@ void GeometryTest::sequences()
     QVERIFY(ring.IsClosed());
     QCOMPARE(ring.copyNoRepeatedPoints().getSize(), 4);
 
-    const CCoordSequence line({{0, 0}, {1, 0.1}, {2, 5}, {3, 0.1}, {4, 0}});
+    CCoordSequence line({{0, 0}, {1, 0.1}, {2, 5}, {3, 0.1}, {4, 0}});
+    std::vector<char> keep(5, 1);
+    line.simplifySection(0, 4, keep, 1.0);
+    QCOMPARE(keep, (std::vector<char>{1, 0, 1, 0, 1}));
+    QCOMPARE(line.Simplify(1.0), CCoordSequence({{0, 0}, {2, 5}, {4, 0}}));
+
     int segment = -1;
     PointD nearest;
     QVERIFY(line.getNearestPoint({5, 0}, segment, nearest));
     QCOMPARE(segment, 3);
     QCOMPARE(nearest, PointD(4, 0));
     QVERIFY(!CCoordSequence().getNearestPoint({0, 0}, segment, nearest));
+
+    CCoordSequence backwards = line;
+    backwards.setAt({0, 1}, 0);
+    CCoordSequence forwards = backwards;
+    backwards.reverse();
+    QCOMPARE(CCoordSequence::increasingDirection(forwards), -CCoordSequence::increasingDirection(backwards));
 }
 
 void GeometryTest::ringAreasDoNotDependOnDirection()
