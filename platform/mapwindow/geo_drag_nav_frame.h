@@ -24,6 +24,7 @@ public:
     void OnLButtonDblClk(const MapMouse&) override {}
     void OnMButtonDown(const MapMouse&) override {}
     void OnMButtonUp(const MapMouse&) override {}
+    void BreakDrag() override { dragging = false; }
     using CGeoTools::Draw;
     void Draw(QPainter& painter) override;
 

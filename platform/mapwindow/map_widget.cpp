@@ -26,9 +26,21 @@ void MapWidget::resizeEvent(QResizeEvent*)
     fitScreen();
 }
 
+void MapWidget::showEvent(QShowEvent*)
+{
+    OnShow();
+}
+
+/// Other windows want the mouse now. The rest waits until the map shows again: it may be about to go.
+void MapWidget::hideEvent(QHideEvent*)
+{
+    EndCaptureMouse();
+}
+
 void MapWidget::fitScreen()
 {
-    const double growth = devicePixelRatioF() / ratio;
+    // An empty window still waits for its first size, and what it is to show then.
+    const double growth = size().isEmpty() ? 1 : devicePixelRatioF() / ratio;
     if (growth != 1) {
         ratio = devicePixelRatioF();
         UseResolution();

@@ -147,6 +147,12 @@ void CGeoMap::OnMButtonUp(const MapMouse& mouse)
     tool.Call([&](CGeoTools& current) { current.OnMButtonUp(heard); });
 }
 
+void CGeoMap::OnShow()
+{
+    tool.Get()->BreakDrag();
+    endDrag();
+}
+
 // The view
 
 void CGeoMap::SetLevelScale(int level, double scaleX, double scaleY)
@@ -358,7 +364,7 @@ void CGeoMap::OnDrawUserGraph(QPainter& painter)
 
 // Tools
 
-/// The next tool knows nothing of a drag under way.
+/// Ends a drag under way, of whose release no tool will hear.
 void CGeoMap::endDrag()
 {
     EndCaptureMouse();

@@ -41,6 +41,8 @@ public:
     void OnRButtonDown(const MapMouse& mouse);
     void OnMButtonDown(const MapMouse& mouse);
     void OnMButtonUp(const MapMouse& mouse);
+    /// The window shows again. A drag that was under way when it was hidden has ended there.
+    void OnShow();
     IMapHost* GetHost() const { return host; }
 
     // The view. What moves it has no effect while an animated zoom runs.

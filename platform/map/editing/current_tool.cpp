@@ -16,6 +16,6 @@ void CurrentTool::Replace(std::unique_ptr<CGeoTools> tool)
     if (current)
         old.push_back(std::move(current));
     current = std::move(tool);
-    current->panning = false; // whatever it was doing when another one took its place
+    current->BreakDrag(); // it may have been in the middle of one when another tool took its place
     current->OnActive();
 }

@@ -65,7 +65,7 @@ void CGeoTools::OnLButtonDown(const MapMouse& mouse)
 
 void CGeoTools::OnLButtonUp(const MapMouse&)
 {
-    if (points.empty() || (style != STYLE_DRAG && style != STYLE_RECTANGLE && style != STYLE_CIRCLE))
+    if (points.empty() || !isDragged())
         return;
     AddPoint(map.GetCoordProvider().GetCoord());
     map.EndCaptureMouse();
@@ -87,6 +87,14 @@ void CGeoTools::finish()
     Clear();
     map.FreshToolsDraw();
     map.EndAutoScroll();
+}
+
+void CGeoTools::BreakDrag()
+{
+    if (isDragged())
+        Clear();
+    if (std::exchange(panning, false))
+        UpdateCursor();
 }
 
 void CGeoTools::Do()

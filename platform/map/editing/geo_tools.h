@@ -96,6 +96,8 @@ public:
     virtual void OnTimer(int /*id*/) {}
     virtual void OnActive() { UpdateCursor(); }
     virtual void OnDeActive() {}
+    /// Gives up a drag whose release will not come: the window was hidden, or another tool took the mouse.
+    virtual void BreakDrag();
 
     /// Lasting marks, drawn when the map is.
     virtual void Draw(CGeoRender& /*render*/) {}
@@ -123,6 +125,12 @@ protected:
 
 private:
     friend class CurrentTool;
+
+    /// Whether its points come from press and release.
+    bool isDragged() const
+    {
+        return style == STYLE_DRAG || style == STYLE_RECTANGLE || style == STYLE_CIRCLE;
+    }
 
     ToolType type;
     CursorType cursor;

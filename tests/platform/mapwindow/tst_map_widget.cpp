@@ -59,6 +59,7 @@ class MapWidgetTest : public Test
 private slots:
     void initTestCase();
     void drag();
+    void hiddenDuringADrag();
     void wheel();
 };
 
@@ -86,6 +87,22 @@ void MapWidgetTest::drag()
     QTest::mouseRelease(&window, Qt::LeftButton, {}, {450, 280});
     QVERIFY(window.settles());
     QCOMPARE(window.changes, 1);
+}
+
+void MapWidgetTest::hiddenDuringADrag()
+{
+    TownWindow window;
+    QVERIFY(window.settles());
+    window.changes = 0;
+    QTest::mousePress(&window, Qt::LeftButton, {}, {400, 300});
+    QTest::mouseMove(&window, {450, 280});
+    window.hide();
+    QVERIFY(!QWidget::mouseGrabber());
+    window.show();
+    QVERIFY(window.settles());
+    QCOMPARE(window.changes, 1);
+    window.OffsetMap(5, 0); // has no effect during a drag
+    QCOMPARE(window.changes, 2);
 }
 
 void MapWidgetTest::wheel()
