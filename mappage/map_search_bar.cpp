@@ -117,8 +117,8 @@ void CMapSearchBar::showPlace(int index)
 {
     constexpr int marker = 30;
     page.ShowPlace(index);
-    const bool coversMiddle = x() < page.width() / 2 + marker; // where the place is
-    if (coversMiddle)
+    // The place is in the middle of the page: on a narrow one that lies behind the panel.
+    if (x() < page.width() / 2 + marker)
         SetExpanded(false);
 }
 

@@ -28,6 +28,7 @@ private slots:
     void tellsAboutVehicles();
     void waitsForTheOperator();
     void blinksUntilItIsOver();
+    void drawsRangesOfStations();
     void findsPlaces();
     void speaksAnotherLanguage();
     void forgetsTheSession();
@@ -238,6 +239,27 @@ void MapPageTest::blinksUntilItIsOver()
     QTRY_VERIFY(hasRing());
     GisSetCarVisible(page, vehicle, false);
     QTRY_VERIFY(!hasRing());
+}
+
+void MapPageTest::drawsRangesOfStations()
+{
+    openPage();
+    GIS_FIXED_POINT station;
+    station.lng = town.x;
+    station.lat = town.y;
+    station.radius = 300;
+    GisAddFixedPoint(page, station);
+    const QPoint rim = pixelOf(town) + QPoint(qRound(station.radius / map().GetGroundResolution()), 0);
+    const auto hasRedRim = [&] {
+        const QImage picture = map().ExportMap();
+        for (int x = rim.x() - 2; x <= rim.x() + 2; ++x) {
+            const QColor color = picture.pixelColor(x, rim.y());
+            if (color.red() > color.green() + 40)
+                return true;
+        }
+        return false;
+    };
+    QTRY_VERIFY(hasRedRim());
 }
 
 void MapPageTest::findsPlaces()
