@@ -168,10 +168,7 @@ void CDeviceTreeCtrl::contextMenuEvent(QContextMenuEvent* event)
 void CDeviceTreeCtrl::addGroupCommands(QMenu& menu, const QModelIndex& index)
 {
     add(menu, 36, [this, index = QPersistentModelIndex(index)] { expandRecursively(index); });
-    add(menu, 204, [this] {
-        app.intake.setReady(false); // a device that changes its state meanwhile would keep the old one
-        app.deviceTree.load();
-    });
+    add(menu, 204, [this] { app.deviceTree.load(); });
 
     if (const auto first = model.node(model.index(0, 0, index)); first && first->device.isVideo()) {
         std::vector<VideoRequest> channels = model.videoChannels(index);

@@ -19,11 +19,22 @@ int CManageList::AddNode(DEVICE_NODE node)
     return first + int(nodes.all.size()) - 1;
 }
 
+void CManageList::BeginReplace()
+{
+    std::lock_guard lock(mutex);
+    news.emplace();
+}
+
 int CManageList::Replace(DeviceNodes& next)
 {
     std::lock_guard lock(mutex);
     first += int(nodes.all.size());
     std::swap(nodes, next);
+    if (news) {
+        for (const auto& [device, onLine] : *news)
+            setState(device, onLine);
+        news.reset();
+    }
     return first;
 }
 
@@ -103,6 +114,13 @@ bool CManageList::HasLocks(const DeviceId& id) const
 bool CManageList::SetDeviceState(const DeviceId& id, bool onLine)
 {
     std::lock_guard lock(mutex);
+    if (news)
+        news->insert_or_assign(id.device(), onLine);
+    return setState(id, onLine);
+}
+
+bool CManageList::setState(const DeviceId& id, bool onLine)
+{
     const std::vector<int>& indexes = indexesOf(id);
     for (const int index : indexes)
         at(index).device.State = onLine;

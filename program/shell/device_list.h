@@ -25,6 +25,8 @@ class CManageList
 public:
     /// Returns the node's position, by which trees name it: above 0, and never given again.
     int AddNode(DEVICE_NODE node);
+    /// From now on remembers which states are told: the nodes that Replace() will bring may be older.
+    void BeginReplace();
     /// Exchanges all nodes for these, at once. Their positions follow that of the first, which is returned.
     int Replace(DeviceNodes& next);
     void RemoveAll();
@@ -48,10 +50,13 @@ public:
 
 private:
     const std::vector<int>& indexesOf(const DeviceId& id) const;
+    bool setState(const DeviceId& id, bool onLine);
     const DEVICE_NODE& at(int index) const { return nodes.all[size_t(index)]; }
     DEVICE_NODE& at(int index) { return nodes.all[size_t(index)]; }
 
     mutable std::shared_mutex mutex;
     DeviceNodes nodes;
     int first = 1; ///< position of the first node
+    /// States told since BeginReplace().
+    std::optional<std::unordered_map<DeviceId, bool>> news;
 };

@@ -28,6 +28,7 @@ DeviceTree::DeviceTree(LibInstance& library, CManageList& devices) : library(lib
 void DeviceTree::load()
 {
     stop();
+    devices.BeginReplace();
     branches = {Branch()};
     loading = true;
     ask();

@@ -10,12 +10,15 @@ using namespace std::chrono_literals;
 InitialQuery::InitialQuery(CDunmarrowApp& app) : app(app)
 {
     connect(&app.deviceTree, &DeviceTree::loaded, this, &InitialQuery::onDevicesLoaded);
-    // Devices that were read before the loss would seem to be on line, fences not read yet would be missing.
+    // Devices that were read before the loss would seem to be on line, and what else was asked for by then
+    // would be missing.
     connect(&app.events, &EventDispatcher::connectionLost, this, [this] {
-        this->app.deviceTree.stop();
+        servers.cancel();
         specialities.cancel();
+        this->app.deviceTree.stop();
     });
-    connect(&app.events, &EventDispatcher::connectionRegained, &app.deviceTree, &DeviceTree::load);
+    connect(&app.events, &EventDispatcher::connectionRegained, this,
+            [this] { phase == Phase::Asking ? start() : this->app.deviceTree.load(); });
 }
 
 void InitialQuery::start()

@@ -8,7 +8,7 @@
 class CDunmarrowApp;
 
 /// What the program asks of the platform after each login, one thing after the other, before it shows the
-/// main window. After a regained connection it loads the device tree anew.
+/// main window. After a regained connection it begins anew, or loads only the device tree when it was done.
 class InitialQuery : public QObject
 {
     Q_OBJECT

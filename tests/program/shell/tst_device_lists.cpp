@@ -49,7 +49,7 @@ void DeviceListsTest::devices()
 {
     CManageList list;
     const DeviceId first = device(1), second = device(2);
-    const int position = list.AddNode(node(DeviceNodeKind::Device, first.channel("000"), {}, true));
+    list.AddNode(node(DeviceNodeKind::Device, first.channel("000"), {}, true));
     list.AddNode(node(DeviceNodeKind::Channel, first.channel("001"), ChannelType::Video, true));
     const int locks = int(DeviceRight::Unseal);
     list.AddNode(node(DeviceNodeKind::Channel, first.channel("400"), ChannelType::Locks, true, locks));
@@ -76,6 +76,16 @@ void DeviceListsTest::devices()
     list.SetDeviceState(first, true);
     QCOMPARE(list.TakeOnlineNodes().size(), 4u);
     QVERIFY(list.TakeOnlineNodes().empty());
+
+    // A state told while newer nodes are on their way is newer still.
+    list.BeginReplace();
+    list.SetDeviceState(second, true);
+    DeviceNodes next;
+    for (const DeviceId& id : {first, second})
+        next.add(node(DeviceNodeKind::Device, id.channel("000"), {}, false));
+    const int position = list.Replace(next);
+    QCOMPARE(list.GetVideoRequests(true).size(), 1u);
+    QVERIFY(list.GetDeviceNode(second)->device.State);
 
     // A position from before names nothing afterwards.
     QCOMPARE(list.GetNodeAt(position)->device.PUID, first);

@@ -358,10 +358,21 @@ void WindowsTest::keepsTheOrderOfTheStart()
     Program program;
     program.platform.reply("QueryMsuInfo", {.delay = 1s});
     visible<CLoginDlg>()->findChild<QPushButton*>()->click();
-    QTRY_VERIFY(!program.platform.received("QueryMsuInfo").empty());
+    const auto asked = [&program] { return program.platform.received("QueryMsuInfo").size(); };
+    QTRY_COMPARE(asked(), size_t(1));
     QSignalSpy loaded(&program.app->deviceTree, &DeviceTree::loaded);
-    program.app->deviceTree.load(); // as a regained connection does
+    program.app->deviceTree.load(); // too early
     QTRY_COMPARE(loaded.size(), 2);
+    QTRY_VERIFY(visible<CMainFrame>());
+
+    // After a loss everything is asked for anew.
+    program.app->SwitchUser();
+    QTRY_VERIFY(visible<CLoginDlg>());
+    visible<CLoginDlg>()->findChild<QPushButton*>()->click();
+    QTRY_COMPARE(asked(), size_t(2));
+    program.platform.stop();
+    program.platform.start();
+    QTRY_COMPARE_WITH_TIMEOUT(asked(), size_t(3), 10'000);
     QTRY_VERIFY(visible<CMainFrame>());
 }
 
