@@ -6,7 +6,10 @@
 class CAddressParse
 {
 public:
-    CAddressParse(int service, const HttpOptions& options) : service(service), http(options) {}
+    CAddressParse(int service, const HttpOptions& options, std::stop_token stop = {})
+        : service(service), http(options, std::move(stop))
+    {
+    }
 
     /// See GisOpenParseURL.
     int Find(const PointD& place, const QString& ownUrl);

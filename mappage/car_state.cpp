@@ -53,7 +53,7 @@ int CarStateText(int state)
 int HeadingText(double heading)
 {
     constexpr int north = 37;
-    const int sector = int((heading / 22.5 + 1) / 2);
+    const int sector = heading >= 0 && heading <= 360 ? int((heading / 22.5 + 1) / 2) : 0;
     return north + (sector > 0 && sector < 8 ? sector : 0);
 }
 

@@ -69,8 +69,9 @@ void CGeoSorvan::ShowButton(MapCommand command, bool show)
         button = new CMapButton(image, this);
         button->setObjectName(image.chopped(4)); // without ".png"
         connect(button, &QAbstractButton::clicked, this, [this, command] { Run(command); });
-        // Nothing stands behind these two yet.
-        button->setEnabled(command != MapCommand::SearchVehicles && command != MapCommand::Layers);
+        // The layer manager is still to come.
+        button->setEnabled(command == MapCommand::SearchVehicles ? bool(events.areaSearched)
+                                                                 : command != MapCommand::Layers);
         button->show();
     } else {
         delete std::exchange(button, nullptr);
@@ -191,6 +192,7 @@ void CGeoSorvan::ShowHome()
         ShowLevelInBL(homeLevel, homePlace);
     else
         ShowBound(BLtoPJ(homeBox));
+    homeShown = GetPlace();
 }
 
 void CGeoSorvan::SetHomeView(const PointD& place, int level)
@@ -282,6 +284,9 @@ void CGeoSorvan::mouseDoubleClickEvent(QMouseEvent* event)
 
 void CGeoSorvan::resizeEvent(QResizeEvent* event)
 {
+    const bool atHome = IsAtHome();
     MapWidget::resizeEvent(event);
+    if (atHome)
+        ShowHome();
     layoutButtons();
 }

@@ -51,6 +51,8 @@ public:
     void SetHomeView(const PointD& place, int level);
     void SetHomeBox(const RectB& area);
     void ShowHome();
+    /// Nothing has moved the map since it showed its home.
+    bool IsAtHome() const { return GetPlace() == homeShown; }
     /// Moves the picture by window pixels.
     void PanBy(int dx, int dy);
     /// What the window shows, in signed degrees.
@@ -88,4 +90,5 @@ private:
     PointD homePlace;
     int homeLevel = 0; ///< 0: the home is a box
     RectB homeBox;
+    MapPlace homeShown;
 };

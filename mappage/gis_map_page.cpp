@@ -77,6 +77,7 @@ void CGisMapPage::ApplyMapType()
             return;
         source = BlankMap();
     }
+    const bool atHome = firstTime || map.IsAtHome();
     const PointD center = map.PJtoBL(map.GetScreenCenter());
     unreachable.hide();
     minLevel = source.minLevel;
@@ -86,7 +87,7 @@ void CGisMapPage::ApplyMapType()
     map.SetLevelCount(maxLevel);
     tiles.Show(std::move(source));
     map.PlaceCars();
-    if (firstTime)
+    if (atHome)
         map.ShowHome();
     else
         map.ShowLevelInBL(map.GetCurLevel(), center);

@@ -28,6 +28,7 @@ void GisReleaseLib()
     while (!app().pages.empty())
         delete app().pages.back();
     app().objects = {};
+    app().SetOptions({});
     ReleaseMapCountext();
 }
 
@@ -431,12 +432,14 @@ void GisClearAllFixedPoint(CGisMapPage* page)
 // Addresses
 
 std::shared_ptr<CAddressParse> GisCreateAddressParse(int service, int connectTimeoutMs, int sendTimeoutMs,
-                                                     int receiveTimeoutMs)
+                                                     int receiveTimeoutMs, std::stop_token stop)
 {
     using std::chrono::milliseconds;
     return std::make_shared<CAddressParse>(
-        service, HttpOptions{.connectTimeout = milliseconds(connectTimeoutMs),
-                             .timeout = milliseconds(connectTimeoutMs + sendTimeoutMs + receiveTimeoutMs)});
+        service,
+        HttpOptions{.connectTimeout = milliseconds(connectTimeoutMs),
+                    .timeout = milliseconds(connectTimeoutMs + sendTimeoutMs + receiveTimeoutMs)},
+        std::move(stop));
 }
 
 int GisOpenParseURL(CAddressParse* lookup, double lng, double lat, const QString& url)

@@ -3,6 +3,7 @@
 #include <array>
 #include <functional>
 #include <memory>
+#include <stop_token>
 
 #include <QRect>
 #include <QRgb>
@@ -107,7 +108,7 @@ struct GisEventCallBack
 {
     /// The operator wants to see a vehicle's video.
     std::function<void(const DeviceId& vehicle)> videoWanted = nullptr;
-    /// An area was drawn to find the vehicles in it.
+    /// An area was drawn to find the vehicles in it. Without this function the tool's button is disabled.
     std::function<void(const RectB& area)> areaSearched = nullptr;
     std::function<void(const PointD& place)> mouseMoved = nullptr;
     std::function<void(const RectB& view)> viewChanged = nullptr;
@@ -279,10 +280,11 @@ enum AddressService
     OwnAddresses = 100     ///< the caller's URL
 };
 
-/// Finds the addresses of places, one at a time, for one thread.
+/// Finds the addresses of places, one at a time, for one thread. A stop ends a lookup that waits.
 class CAddressParse;
 TAMSEL_EXPORT std::shared_ptr<CAddressParse> GisCreateAddressParse(int service, int connectTimeoutMs,
-                                                                   int sendTimeoutMs, int receiveTimeoutMs);
+                                                                   int sendTimeoutMs, int receiveTimeoutMs,
+                                                                   std::stop_token stop = {});
 /// Waits for the service. The length of the address found; 0 or less when there is none.
 TAMSEL_EXPORT int GisOpenParseURL(CAddressParse* lookup, double lng, double lat, const QString& url = {});
 /// What was found last.

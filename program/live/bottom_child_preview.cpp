@@ -64,6 +64,8 @@ CBottomChildPreview::CBottomChildPreview(CDunmarrowApp& app)
                   {new EmptyNote(lastEvents, nothing), 1412},
                   {new EmptyNote(locks, nothing), 1413}};
     connect(exportVehicles, &QAction::triggered, this, &CBottomChildPreview::ExportGpsList);
+    connect(vehicleView, &QTableView::doubleClicked, this,
+            [this](const QModelIndex& index) { emit locateVehicle(vehicles.vehicle(index)); });
     connect(lastEvents, &QTreeWidget::currentItemChanged, this, &CBottomChildPreview::showHistory);
     followFleet();
     ReloadTexts();

@@ -39,6 +39,10 @@ public:
     void ReloadTexts();
     void ResetContent();
 
+signals:
+    /// The operator asks where a vehicle is.
+    void locateVehicle(const DeviceId& vehicle);
+
 private:
     struct VehicleEvent
     {

@@ -18,15 +18,15 @@ CChildPreview::CChildPreview(CDunmarrowApp& app)
       area(new QSplitter),
       windows(new CMngPreview(app)),
       pictures(new PageToCome(1030)),
-      map(new PageToCome(1029)),
+      mapPane(new CDlgMngMapPreview(app)),
       tracking(new PageToCome(1033)),
       toolBar(new CToolbarPreview(app, *windows))
 {
     constexpr int leastWidth = 10;
-    for (QWidget* part : {static_cast<QWidget*>(windows), pictures, map, tracking}) {
+    for (QWidget* part : std::initializer_list<QWidget*>{windows, pictures, mapPane, tracking}) {
         part->setMinimumWidth(leastWidth);
         area->addWidget(part);
-        area->setStretchFactor(area->indexOf(part), part == map ? mapShare : windowShare);
+        area->setStretchFactor(area->indexOf(part), part == mapPane ? mapShare : windowShare);
     }
     area->setHandleWidth(4);
     area->setChildrenCollapsible(false);
@@ -46,7 +46,7 @@ CChildPreview::CChildPreview(CDunmarrowApp& app)
         if (showsVideo())
             windows->SetSplit(count, variant);
     });
-    SetLayout(Layout::Video);
+    SetLayout(Layout::Map);
     ReloadTexts();
 }
 
@@ -61,12 +61,12 @@ void CChildPreview::SetLayout(Layout next)
     const bool showsPictures = layout == Layout::Pictures || layout == Layout::PicturesAndMap;
     windows->setVisible(showsVideo());
     pictures->setVisible(showsPictures);
-    map->setVisible(layout == Layout::Map || layout == Layout::VideoAndMap ||
-                    layout == Layout::PicturesAndMap);
+    mapPane->setVisible(layout == Layout::Map || layout == Layout::VideoAndMap ||
+                        layout == Layout::PicturesAndMap);
     tracking->setVisible(layout == Layout::Tracking);
     QList<int> widths;
     for (int i = 0; i < area->count(); ++i)
-        widths.append(area->width() * (area->widget(i) == map ? mapShare : windowShare) /
+        widths.append(area->width() * (area->widget(i) == mapPane ? mapShare : windowShare) /
                       (windowShare + mapShare));
     area->setSizes(widths);
     windows->OnShowPage(isShown && showsVideo());

@@ -2,6 +2,7 @@
 
 #include "program/live/live_grid.h"
 #include "program/live/live_tool_bar.h"
+#include "program/live/map_preview.h"
 
 class CTopTitleDlg;
 class QSplitter;
@@ -16,6 +17,7 @@ public:
     explicit CChildPreview(CDunmarrowApp& app);
 
     CMngPreview& grid() { return *windows; }
+    CDlgMngMapPreview& map() { return *mapPane; }
 
     /// What is shown, in the order of the tabs.
     enum class Layout
@@ -45,9 +47,9 @@ private:
     QSplitter* area;
     CMngPreview* windows;
     QWidget* pictures;
-    QWidget* map;
+    CDlgMngMapPreview* mapPane;
     QWidget* tracking;
     CToolbarPreview* toolBar;
-    Layout layout = Layout::Video;
+    Layout layout = Layout::Map;
     bool isShown = true;
 };

@@ -226,11 +226,18 @@ void DeviceModel::setPositionKnown(const DeviceId& vehicle, bool known)
 
 void DeviceModel::setChecked(int item, Qt::CheckState state)
 {
+    const bool checked = state == Qt::Checked;
+    std::vector<DeviceId> vehicles; // now checked, or no more
+    const auto check = [&vehicles](Item& changed, Qt::CheckState next) {
+        if (changed.isVehicle && (changed.check == Qt::Checked) != (next == Qt::Checked))
+            vehicles.push_back(changed.id.device());
+        changed.check = next;
+    };
     std::vector<int> below{item};
     while (!below.empty()) {
         Item& next = items[size_t(below.back())];
         below.pop_back();
-        next.check = state;
+        check(next, state);
         below.insert(below.end(), next.children.begin(), next.children.end());
     }
     for (int above = items[size_t(item)].parent; above; above = items[size_t(above)].parent) {
@@ -238,11 +245,13 @@ void DeviceModel::setChecked(int item, Qt::CheckState state)
             return items[size_t(child)].check == state;
         });
         state = isCommon ? state : Qt::PartiallyChecked;
-        items[size_t(above)].check = state;
+        check(items[size_t(above)], state);
     }
     // Any row may look different now: one notice instead of perhaps 100,000.
     emit layoutAboutToBeChanged();
     emit layoutChanged();
+    if (!vehicles.empty())
+        emit vehiclesChecked(vehicles, checked);
 }
 
 // --- Questions ---

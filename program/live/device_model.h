@@ -50,6 +50,10 @@ public:
     Qt::ItemFlags flags(const QModelIndex& index) const override;
     QMimeData* mimeData(const QModelIndexList& indexes) const override;
 
+signals:
+    /// The operator chose to see these vehicles on the map, or no more.
+    void vehiclesChecked(const std::vector<DeviceId>& vehicles, bool checked);
+
 private:
     struct Item
     {

@@ -81,10 +81,9 @@ CDeviceTreeCtrl::CDeviceTreeCtrl(CDunmarrowApp& app)
 
     connect(&model, &DeviceModel::modelAboutToBeReset, this, &CDeviceTreeCtrl::keepPlace);
     connect(&model, &DeviceModel::modelReset, this, &CDeviceTreeCtrl::restorePlace);
-    connect(this, &QTreeView::clicked, this, [this](const QModelIndex& index) {
-        if (const auto node = model.node(index); node && node->kind == DeviceNodeKind::Device)
-            emit deviceClicked(node->device.PUID);
-    });
+    connect(&model, &DeviceModel::vehiclesChecked, this,
+            [this](const std::vector<DeviceId>&, bool checked) { checkedByClick = checked; });
+    connect(this, &QTreeView::clicked, this, &CDeviceTreeCtrl::onClicked);
     connect(this, &QTreeView::activated, this, [this](const QModelIndex& index) {
         if (const auto node = model.node(index); node && node->device.isVideo() && node->device.State)
             emit openChannel(node->device);
@@ -105,6 +104,7 @@ void CDeviceTreeCtrl::ResetContent()
 {
     talk.end();
     snapshots.clear();
+    followed = tracked = {};
     model.rebuild();
 }
 
@@ -139,8 +139,51 @@ void CDeviceTreeCtrl::restorePlace()
     for (const DeviceId& id : std::exchange(expandedItems, {}))
         expand(model.find(id));
     select(currentItem);
+    if (!model.find(tracked.channel(DeviceId::Node)).isValid())
+        TrackVehicle(tracked, false);
+    if (!model.find(followed.channel(DeviceId::Node)).isValid())
+        FollowVehicle(followed, false);
     executeDelayedItemsLayout();
     verticalScrollBar()->setValue(scrolled);
+}
+
+// --- Vehicles on the map ---
+
+void CDeviceTreeCtrl::mouseReleaseEvent(QMouseEvent* event)
+{
+    checkedByClick.reset();
+    QTreeView::mouseReleaseEvent(event);
+}
+
+/// On a device, or on a check box by which a vehicle was chosen.
+void CDeviceTreeCtrl::onClicked(const QModelIndex& index)
+{
+    const auto node = model.node(index);
+    if (!node || node->kind < DeviceNodeKind::Device)
+        return;
+    if (checkedByClick.value_or(node->kind == DeviceNodeKind::Device))
+        emit deviceClicked(node->device.PUID);
+}
+
+void CDeviceTreeCtrl::FollowVehicle(const DeviceId& vehicle, bool follow)
+{
+    if (vehicle.isEmpty())
+        return;
+    followed = follow ? vehicle : DeviceId();
+    emit followVehicle(vehicle, follow);
+}
+
+/// The map follows a vehicle for as long as it draws its way.
+void CDeviceTreeCtrl::TrackVehicle(const DeviceId& vehicle, bool track)
+{
+    if (vehicle.isEmpty())
+        return;
+    tracked = track ? vehicle : DeviceId();
+    if (track)
+        followed = vehicle;
+    else if (followed == vehicle)
+        followed = {};
+    emit trackVehicle(vehicle, track);
 }
 
 // --- Commands ---
@@ -200,8 +243,12 @@ void CDeviceTreeCtrl::addDeviceCommands(QMenu& menu, const QModelIndex& index, c
     constexpr int vehicleRecorder = 1;
     if (device.PuCategory != vehicleRecorder)
         return;
-    for (const quint32 text : {249, 1073, 1077, 1350})
-        add(menu, text);
+    const bool isFollowed = followed == device.PUID, isTracked = tracked == device.PUID;
+    add(menu, 249);
+    add(menu, isFollowed ? 1074 : 1073,
+        [this, device, isFollowed] { FollowVehicle(device.PUID, !isFollowed); });
+    add(menu, isTracked ? 1076 : 1077, [this, device, isTracked] { TrackVehicle(device.PUID, !isTracked); });
+    add(menu, 1350);
     if (app.settings.clientMode == ClientMode::Locks) {
         if (app.devices.HasLocks(device.PUID))
             add(menu, 1284);

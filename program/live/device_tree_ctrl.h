@@ -37,17 +37,26 @@ signals:
     /// To be shown in the live windows that are in view.
     void fillWindows(const std::vector<VideoRequest>& channels);
     void deviceClicked(const DeviceId& device);
+    /// The map is to keep a vehicle in view, or no more.
+    void followVehicle(const DeviceId& vehicle, bool follow);
+    /// The same, and its way is to be drawn.
+    void trackVehicle(const DeviceId& vehicle, bool track);
     /// A device was asked for pictures of its channels.
     void snapshotTaken(const QString& device, bool success);
 
 protected:
     void contextMenuEvent(QContextMenuEvent* event) override;
+    void mouseReleaseEvent(QMouseEvent* event) override;
 
 private:
     void addGroupCommands(QMenu& menu, const QModelIndex& index);
     void addDeviceCommands(QMenu& menu, const QModelIndex& index, const VideoRequest& device);
     void addChannelCommands(QMenu& menu, const VideoRequest& channel);
     void takeSnapshots(const QModelIndex& index, const VideoRequest& device);
+
+    void onClicked(const QModelIndex& index);
+    void FollowVehicle(const DeviceId& vehicle, bool follow);
+    void TrackVehicle(const DeviceId& vehicle, bool track);
 
     void keepPlace();
     void restorePlace();
@@ -58,6 +67,9 @@ private:
     EmptyNote* emptyNote;
     TalkBack talk;
     std::list<BackgroundRequest> snapshots;
+    DeviceId followed;                  ///< by the map
+    DeviceId tracked;                   ///< its way is drawn
+    std::optional<bool> checkedByClick; ///< the click has chosen vehicles for the map, or hidden them
 
     // What the operator sees of the tree, while it is loaded anew.
     std::vector<DeviceId> expandedItems;

@@ -75,9 +75,12 @@ void CToolbarPreview::addSeparator(QHBoxLayout* layout)
     line->setFixedSize(1, 20);
     line->setAutoFillBackground(true);
     line->setPalette(QColor(Theme::line));
-    layout->addSpacing(8);
-    layout->addWidget(line);
-    layout->addSpacing(8);
+    auto separator = new QWidget;
+    auto margins = new QHBoxLayout(separator);
+    margins->setContentsMargins(8, 0, 8, 0);
+    margins->addWidget(line);
+    layout->addWidget(separator);
+    separators.push_back(separator);
 }
 
 void CToolbarPreview::ShowButtons(bool live, bool windows)
@@ -100,6 +103,8 @@ void CToolbarPreview::updateButtons()
         buttons[button]->setVisible(isLive);
     for (const Button button : {Split, Titles, PreviousPage, FollowingPage})
         buttons[button]->setVisible(hasWindows);
+    for (QWidget* separator : separators)
+        separator->setVisible(hasWindows);
     buttons[Sound]->setVisible(hasSound);
     volume->setVisible(hasSound);
     buttons[PreviousPage]->setEnabled(grid.page() > 0);

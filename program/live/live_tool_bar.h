@@ -58,6 +58,7 @@ private:
     std::array<CPngButton*, Buttons> buttons{};
     QSlider* volume;
     CSplitDlg* splitChooser;
+    std::vector<QWidget*> separators;
     bool isLive = true;
     bool hasWindows = true;
 };

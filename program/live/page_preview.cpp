@@ -39,6 +39,7 @@ CPagePreview::CPagePreview(CDunmarrowApp& app)
     connect(&app.deviceTree, &DeviceTree::loaded, this, &CPagePreview::RefreshVehicleFixes);
     addAction(bottomPane->lists().exportAction());
     connectTree();
+    connectMap();
     connectAlarms();
     showLeft(true);
     ReloadTexts();
@@ -75,6 +76,21 @@ void CPagePreview::connectTree()
     });
 }
 
+void CPagePreview::connectMap()
+{
+    CDeviceTreeCtrl& tree = leftPane->tree();
+    CDlgMngMapPreview& map = frame->map();
+    connect(&tree.devices(), &DeviceModel::vehiclesChecked, &map, &CDlgMngMapPreview::ShowVehicles);
+    connect(&tree, &CDeviceTreeCtrl::deviceClicked, &map, &CDlgMngMapPreview::LocateVehicle);
+    connect(&tree, &CDeviceTreeCtrl::followVehicle, &map, &CDlgMngMapPreview::FollowVehicle);
+    connect(&tree, &CDeviceTreeCtrl::trackVehicle, &map, &CDlgMngMapPreview::TrackVehicle);
+    connect(&bottomPane->lists(), &CBottomChildPreview::locateVehicle, this,
+            [&tree, &map](const DeviceId& vehicle) {
+                tree.select(vehicle.channel(DeviceId::Node));
+                map.LocateVehicle(vehicle);
+            });
+}
+
 void CPagePreview::connectAlarms()
 {
     connect(&app.linkage, &AlarmLinkage::blink, &blinker, &TreeBlinker::add);
@@ -85,6 +101,17 @@ void CPagePreview::connectAlarms()
         leftPane->tree().devices().setAlarm(request.device, request.channel, alarm);
         bottomPane->lists().SetVehicleAlarm(request.device, alarm);
         bottomPane->SetAlarm(alarm);
+    });
+    // What the map shows ends with the blinking.
+    connect(&blinker, &TreeBlinker::ended, this, [this](const TreeBlinkRequest& request) {
+        if (request.SpecialityID)
+            frame->map().ShowSpeciality(request.alarmKind, request.SpecialityID, false);
+        if (!blinker.isBlinking(request.device))
+            frame->map().EndAlarm(request.device);
+    });
+    connect(&app.events, &EventDispatcher::carStateChanged, this, [this](const DeviceId& vehicle) {
+        if (!blinker.isBlinking(vehicle))
+            blinker.add({vehicle, {}});
     });
     connect(&app.events, &EventDispatcher::locateVehicle, &leftPane->tree(),
             [this](const DeviceId& vehicle) { leftPane->tree().select(vehicle.channel(DeviceId::Node)); });

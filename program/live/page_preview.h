@@ -31,6 +31,7 @@ public:
 
 private:
     void connectTree();
+    void connectMap();
     void connectAlarms();
     void showLeft(bool show);
     void RefreshVehicleFixes();

@@ -72,6 +72,12 @@ void TreeBlinker::blink()
         emit ended(request);
 }
 
+bool TreeBlinker::isBlinking(const DeviceId& device) const
+{
+    return std::ranges::any_of(
+        entries, [&device](const Entry& entry) { return entry.request.device.device() == device.device(); });
+}
+
 void TreeBlinker::clear(const DeviceId& device)
 {
     clearIf(

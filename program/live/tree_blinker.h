@@ -21,6 +21,7 @@ public:
     void clear(const DeviceId& device);
     void clear();
     bool isBlinking() const { return !entries.empty(); }
+    bool isBlinking(const DeviceId& device) const;
 
 signals:
     /// The alarm is to be shown, or for a moment not. The last time it is not.

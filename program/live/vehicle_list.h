@@ -31,6 +31,7 @@ public:
     void setAlarm(const DeviceId& vehicle, bool alarm);
 
     QModelIndex find(const DeviceId& vehicle) const;
+    const DeviceId& vehicle(const QModelIndex& index) const { return rows.at(size_t(index.row())).id; }
 
     int rowCount(const QModelIndex& parent = {}) const override;
     int columnCount(const QModelIndex& parent = {}) const override;

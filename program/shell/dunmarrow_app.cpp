@@ -1,7 +1,5 @@
 #include "program/shell/dunmarrow_app.h"
 
-#include <QTcpSocket>
-
 #include "program/controls/cu_dialog.h"
 #include "program/controls/texts.h"
 
@@ -11,22 +9,16 @@ using namespace Qt::StringLiterals;
 namespace {
 /// The language of the client that has only one.
 constexpr int singleLanguage = 1;
-
-bool answersAt(const QString& host, int port, int timeoutMs)
-{
-    QTcpSocket socket;
-    socket.connectToHost(host, quint16(port));
-    return socket.waitForConnected(timeoutMs);
-}
 } // namespace
 
 CDunmarrowApp::CDunmarrowApp()
     : client(InitilLibInstance().release()),
+      addresses(std::make_shared<AddressFinder>()),
       library(*client),
       settings(ReadSysConfig()),
       deviceTree(library, devices),
       fleet(devices, settings,
-            {.address = [](double, double) { return QString(); }, // the map page will know
+            {.address = [finder = addresses](double lng, double lat) { return finder->find(lng, lat); },
              .remark = [&library = library](const VideoRequest& vehicle) -> std::optional<QString> {
                  const auto remark = QueryGuidRemark(library, vehicle);
                  return remark ? std::optional(*remark) : std::nullopt;
@@ -36,10 +28,16 @@ CDunmarrowApp::CDunmarrowApp()
       intake(library, fleet, linkage, events),
       videos(library),
       locks(events, settings),
-      map(settings, answersAt),
+      map(settings, GisMapServerAddressVerifyW),
       initialQuery(*this),
       editions(ReadFactoryConfig())
 {
+    GisInitLib();
+    connect(&map, &MapChoice::optionsChanged, this, [this](const GIS_LIB_OPTION& options) {
+        GisSetMapLibOpction(options);
+        addresses->setService(options.addressService);
+        fleet.FindAddresses();
+    });
     SetCmdTimeOut(library, 10s);
     linkage.setProjects(ReadAlarmSet());
     fleet.setRemarkKeys(RemarkKeys::of(editions));
@@ -48,8 +46,10 @@ CDunmarrowApp::CDunmarrowApp()
 
 CDunmarrowApp::~CDunmarrowApp()
 {
+    addresses->stop();
     CancelWaitting(library);
     RequestLogout(library);
+    GisReleaseLib();
 }
 
 void CDunmarrowApp::LibraryEnd::operator()(LibInstance* library) const
@@ -87,6 +87,8 @@ void CDunmarrowApp::LoadLanguage(int languageIndex)
     settings.languageIndex = current.sequence - 1;
     if (!setLanguageFile(current.languageXML))
         qWarning("The language file %s cannot be read", qPrintable(current.languageXML));
+    if (!GisSetLanguageXmlW(current.MapLanguageXML))
+        qWarning("The language file %s cannot be read", qPrintable(current.MapLanguageXML));
     map.setEdition(&current);
     sendToAllWindows(ReloadTextsMessage);
 }
@@ -107,6 +109,7 @@ void CDunmarrowApp::SignOut()
             deviceTree.clear();
             stations.RemoveAll();
             specialities = {};
+            GisClearMapData(MapData::Everything);
             locks.clear();
             login = {};
             log.setUser({});

@@ -3,6 +3,7 @@
 #include "netclient/services/servers.h"
 #include "program/live/vehicle_locks.h"
 #include "program/live/video_instance.h"
+#include "program/shell/address_finder.h"
 #include "program/shell/alarm_linkage.h"
 #include "program/shell/device_tree.h"
 #include "program/shell/editions.h"
@@ -47,6 +48,8 @@ class CDunmarrowApp : public QObject
         void operator()(LibInstance* library) const;
     };
     const std::unique_ptr<LibInstance, LibraryEnd> client;
+    /// Also of lookups that outlive the program's windows.
+    const std::shared_ptr<AddressFinder> addresses;
 
 public:
     /// Reads the settings and loads the interface language.
@@ -86,6 +89,9 @@ public:
     /// Shows a note in the corner of the screen.
     void ShowNote(NoteKind kind, const QString& text) { emit note(kind, text); }
 
+    /// Shows cameras 1 to 4 of a vehicle, as bits, in a window of their own.
+    void ShowPopupVideo(const DeviceId& vehicle, int channels) { emit popupVideo(vehicle, channels); }
+
     /// Back to the login window, which tells the reason when it was not the operator's wish.
     void SwitchUser(const QString& reason = {}) { emit userSwitched(reason); }
     /// Ends the session and forgets everything that came with it; the windows empty themselves.
@@ -93,6 +99,7 @@ public:
 
 signals:
     void note(NoteKind kind, const QString& text);
+    void popupVideo(const DeviceId& vehicle, int channels);
     void userSwitched(const QString& reason);
     void signedOut();
 

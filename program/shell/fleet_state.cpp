@@ -165,6 +165,15 @@ void FleetState::tellNews(Vehicle& vehicle)
         queue(vehicle.pin.gps, Source::Known);
 }
 
+void FleetState::FindAddresses()
+{
+    for (const auto& [id, vehicle] : vehicles) {
+        if (vehicle.pin.gps.isValid() && vehicle.pin.address.isEmpty())
+            addresses.add(id);
+    }
+    fetchAddresses();
+}
+
 void FleetState::fetchAddresses()
 {
     for (BackgroundRequest& request : addressRequests) {

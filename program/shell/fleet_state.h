@@ -42,6 +42,8 @@ public:
     void add(const PuGpsInfo_t& position);
     /// A last known position that the program asked for; counts only until the vehicle itself sends one.
     void QueueGpsJob(const PuGpsInfo_t& position);
+    /// Asks again for the addresses that are not known: the service answers now, or is another one.
+    void FindAddresses();
 
     size_t waiting() const { return jobs.size(); }
     /// The vehicle whose turn it is; empty when nothing waits.

@@ -74,6 +74,9 @@ void CMainFrame::followEvents()
     connect(
         &app.events, &EventDispatcher::showPopupVideo, popupVideo,
         [this](const DeviceId& vehicle, int channels) { popupVideo->ShowDevice(vehicle, channels, true); });
+    connect(&app, &CDunmarrowApp::popupVideo, popupVideo, [this](const DeviceId& vehicle, int channels) {
+        popupVideo->ShowDevice(vehicle, channels, false);
+    });
 
     const auto follow = [this](auto sender, auto signal, bool& state, bool value) {
         connect(sender, signal, this, [this, &state, value] {

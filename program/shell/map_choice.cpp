@@ -8,7 +8,7 @@
 using namespace Qt::StringLiterals;
 using namespace std::chrono_literals;
 
-void MapChoice::change(const MapOptions& options)
+void MapChoice::change(const GIS_LIB_OPTION& options)
 {
     if (options == current)
         return;
@@ -25,9 +25,9 @@ void MapChoice::setEdition(const EditionLanguageEntry* chosen)
 void MapChoice::ApplyMapType(int mapType)
 {
     const MapServiceEntry* map = edition.FindLanguageEntry(mapType);
-    MapOptions options = current;
+    GIS_LIB_OPTION options = current;
     options.addressMode = settings.clientMode;
-    options.language = settings.languageIndex == 0 ? 1 : 2;
+    options.language = settings.languageIndex == 0 ? MapLanguage::Chinese : MapLanguage::English;
     options.mapType = mapType;
     options.addressService = map ? map->addressService : 0;
     options.workspace = map && settings.clientMode != ClientMode::Locks ? map->workspace : QString();
@@ -37,7 +37,7 @@ void MapChoice::ApplyMapType(int mapType)
 void MapChoice::OnMapServerList(const std::vector<MAP_SERVER_INFO>& servers, const QString& centralServer)
 {
     const auto useServer = [this](const QString& url) {
-        MapOptions options = current;
+        GIS_LIB_OPTION options = current;
         options.serverUrl = url;
         change(options);
     };

@@ -5,23 +5,11 @@
 
 #include <QObject>
 
+#include "mappage/tamsel.h"
 #include "netclient/services/servers.h"
 #include "program/shell/editions.h"
 #include "program/shell/sys_config.h"
 #include "support/base/background.h"
-
-/// What all map pages have in common.
-struct MapOptions
-{
-    int addressMode = 0; ///< the client mode
-    int language = 1;    ///< 1 Chinese, 2 English
-    int mapType = 0;     ///< as SysConfig::SwitchMap
-    int addressService = 0;
-    QString serverUrl; ///< of the platform's own map; empty while it does not answer
-    QString workspace; ///< file with further layers
-
-    friend bool operator==(const MapOptions&, const MapOptions&) = default;
-};
 
 /// Decides which map the map pages show and whether the platform's own map server can be used. The pages
 /// follow the signals. Lives on the GUI thread.
@@ -41,19 +29,19 @@ public:
     /// The operator chose another map.
     void ApplyMapType(int mapType);
 
-    const MapOptions& options() const { return current; }
+    const GIS_LIB_OPTION& options() const { return current; }
 
 signals:
-    void optionsChanged(const MapOptions& options);
+    void optionsChanged(const GIS_LIB_OPTION& options);
     /// The area that the platform's map covers, to be shown.
     void areaChosen(const MAP_SERVER_INFO& area);
 
 private:
-    void change(const MapOptions& options);
+    void change(const GIS_LIB_OPTION& options);
 
     const SysConfig& settings;
     const Verify verify;
     EditionLanguageEntry edition;
-    MapOptions current;
+    GIS_LIB_OPTION current;
     BackgroundRequest check;
 };

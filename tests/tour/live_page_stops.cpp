@@ -5,6 +5,7 @@
 #include <QLineEdit>
 #include <QTest>
 
+#include "mappage/gis_map_page.h"
 #include "program/controls/png_button.h"
 #include "program/controls/texts.h"
 #include "program/live/page_preview.h"
@@ -38,6 +39,17 @@ struct Page
             const QPoint place = tree.visualRect(index).center();
             QContextMenuEvent event(QContextMenuEvent::Mouse, place, tree.viewport()->mapToGlobal(place));
             QCoreApplication::sendEvent(tree.viewport(), &event);
+        });
+    }
+
+    /// Until nothing on the map changes any more.
+    void waitForMap() const
+    {
+        QImage before;
+        tour.waitFor("the whole map", [&] {
+            QTest::qWait(300);
+            const QImage last = std::exchange(before, page->middle().map().grab().toImage());
+            return last == before;
         });
     }
 
@@ -96,6 +108,7 @@ void panes(Tour& tour)
 {
     const Page live(tour);
     live.page->middle().SetLayout(CChildPreview::Layout::VideoAndMap);
+    live.waitForMap();
     tour.picture(u"video-and-map"_s, live.frame);
 
     CBottomPreview& bottom = live.page->bottom();
@@ -105,7 +118,42 @@ void panes(Tour& tour)
     tour.waitFor("the list", [&bottom] { return bottom.lists().height() == 130; });
     tour.picture(u"list-slid-out"_s, live.frame);
     live.page->SetBottomExpanded(true);
-    live.page->middle().SetLayout(CChildPreview::Layout::Video);
+    live.page->middle().SetLayout(CChildPreview::Layout::Map);
+}
+
+/// The whole fleet on the map, and one vehicle from near.
+void map(Tour& tour)
+{
+    const Page live(tour);
+    DeviceModel& model = live.tree.devices();
+    model.setData(model.index(0, 0), Qt::Checked, Qt::CheckStateRole);
+    const DeviceId vehicle = model.id(live.vehicle).device();
+    tour.waitFor("an address", [&] {
+        const auto pin = tour.app.fleet.GetCachedAddress(vehicle);
+        return pin && !pin->address.isEmpty();
+    });
+    CGisMapPage* page = live.page->middle().map().page();
+    tour.picture(u"map-fleet"_s, live.frame);
+
+    GisSetCurLevel(page, 16);
+    CGisSorvan& gis = page->GetMap();
+    auto popup = gis.findChild<MapPopup*>();
+    const auto rest = [&] {
+        emit live.tree.clicked(live.vehicle); // an alarm may have taken the map elsewhere
+        const auto pin = tour.app.fleet.GetCachedAddress(vehicle);
+        const PointD place(pin->gps.signedLng(), pin->gps.signedLat());
+        const QPointF pixel = gis.PJtoDev(gis.BLtoPJ(place)) / gis.devicePixelRatioF();
+        QTest::mouseMove(&gis, QPoint(5, gis.height() / 2));
+        QTest::mouseMove(&gis, pixel.toPoint());
+        return QTest::qWaitFor([popup] { return popup->isVisible(); }, 500);
+    };
+    tour.waitFor("the pop-up", rest);
+    tour.picture(u"map-popup"_s, live.frame);
+
+    emit tour.app.events.carStateChanged(vehicle, CarState::Alarm, LoadText(559));
+    tour.waitFor("the pop-up", rest);
+    tour.picture(u"map-alarm"_s, live.frame);
+    model.setData(model.index(0, 0), Qt::Unchecked, Qt::CheckStateRole);
 }
 
 void offLine(Tour& tour)
@@ -120,4 +168,4 @@ void offLine(Tour& tour)
 } // namespace
 
 const std::vector<Stop> livePageStops = {
-    {"tree", tree}, {"lists", lists}, {"panes", panes}, {"off-line", offLine}};
+    {"tree", tree}, {"lists", lists}, {"panes", panes}, {"map", map}, {"off-line", offLine}};

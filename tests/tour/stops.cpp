@@ -3,7 +3,7 @@
 #include <QTest>
 
 #include "program/controls/png_button.h"
-#include "program/live/live_tool_bar.h"
+#include "program/live/child_preview.h"
 #include "program/live/popup_video.h"
 #include "tests/tour/tour.h"
 
@@ -68,7 +68,9 @@ std::vector<VideoRequest> cameras(const Tour& tour, size_t count)
 /// Fills a page of live windows and waits until all of them move.
 CMngPreview* openWindows(const Tour& tour, int count)
 {
-    auto grid = tour.find<CMngPreview>();
+    auto frame = tour.find<CChildPreview>();
+    frame->SetLayout(CChildPreview::Layout::Video);
+    CMngPreview* grid = &frame->grid();
     tour.waitFor("the fleet", [&tour] { return !tour.app.deviceTree.nodes().empty(); });
     grid->SetSplit(count, 0);
     grid->OpenChannels(cameras(tour, size_t(count)));
@@ -81,12 +83,19 @@ CMngPreview* openWindows(const Tour& tour, int count)
     return grid;
 }
 
+void closeWindows(const Tour& tour)
+{
+    auto frame = tour.find<CChildPreview>();
+    frame->grid().StopAllVideo();
+    frame->SetLayout(CChildPreview::Layout::Map);
+}
+
 void liveWindows(Tour& tour)
 {
     for (const int count : {1, 4, 9, 25}) {
-        CMngPreview* grid = openWindows(tour, count);
+        openWindows(tour, count);
         tour.picture(u"live-%1"_s.arg(count), tour.find<CMainFrame>());
-        grid->StopAllVideo();
+        closeWindows(tour);
     }
 }
 
@@ -102,7 +111,7 @@ void liveMenus(Tour& tour)
         QContextMenuEvent event(QContextMenuEvent::Mouse, middle, window->mapToGlobal(middle));
         QCoreApplication::sendEvent(window, &event);
     });
-    grid->StopAllVideo();
+    closeWindows(tour);
 }
 
 void lostVideo(Tour& tour)
@@ -113,7 +122,7 @@ void lostVideo(Tour& tour)
         tour.waitFor("lost video", [grid, i] { return !grid->GetGridWindow(i)->video()->isRunning(); });
     tour.picture(u"live-lost"_s, tour.find<CMainFrame>());
     tour.platform->startMedia();
-    grid->StopAllVideo();
+    closeWindows(tour);
 }
 
 void alarmVideo(Tour& tour)

@@ -168,6 +168,7 @@ void LivePageTest::opensVideoFromTheTree()
     LivePage live;
     CDeviceTreeCtrl& tree = live.page.left().tree();
     CMngPreview& grid = live.page.middle().grid();
+    live.page.middle().SetLayout(CChildPreview::Layout::Video);
     const QModelIndex camera = tree.devices().find(live.cameras.front().GUID);
     grid.SelectWindow(2);
     emit tree.activated(camera);

@@ -1,0 +1,45 @@
+#pragma once
+
+#include "program/controls/cu_dialog.h"
+#include "program/shell/dunmarrow_app.h"
+
+class CGisMapPage;
+
+/// The map of the live page: the vehicles that the operator chose to see, where they are now, and the
+/// platform's fences and route lines. It follows both by itself.
+class CDlgMngMapPreview : public CCuDialog
+{
+    Q_OBJECT
+
+public:
+    explicit CDlgMngMapPreview(CDunmarrowApp& app);
+
+    CGisMapPage* page() const { return map; }
+
+    void ShowVehicles(const std::vector<DeviceId>& vehicles, bool shown);
+    /// Brings a vehicle into view, whether or not it was chosen.
+    void LocateVehicle(const DeviceId& vehicle);
+    /// Keeps a vehicle in view, instead of the one before.
+    void FollowVehicle(const DeviceId& vehicle, bool follow);
+    /// The same, and draws the way that it takes.
+    void TrackVehicle(const DeviceId& vehicle, bool track);
+
+    void SetCarState(const DeviceId& vehicle, int state, const QString& alarmText = {});
+    /// The vehicle looks again as it does without an alarm.
+    void EndAlarm(const DeviceId& vehicle);
+    /// A fence, or of AlarmKind::LeftRoute a route line.
+    void ShowSpeciality(int alarmKind, int SpecialityID, bool show);
+
+    bool PreTranslateMessage(QKeyEvent* key) override;
+
+protected:
+    void resizeEvent(QResizeEvent* event) override;
+
+private:
+    void followFleet();
+    void AddCarPins();
+    void addSpecialities();
+
+    CDunmarrowApp& app;
+    CGisMapPage* map;
+};

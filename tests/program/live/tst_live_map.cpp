@@ -1,0 +1,233 @@
+// The map of the live page, from the login to the vehicles that drive on it.
+
+#include <QMenu>
+#include <QSignalSpy>
+#include <QTableView>
+
+#include "mappage/gis_map_page.h"
+#include "program/controls/texts.h"
+#include "program/live/page_preview.h"
+#include "support/base/time.h"
+#include "tests/program/live/client.h"
+#include "tests/testing/visible.h"
+
+using namespace std::chrono_literals;
+using namespace Qt::StringLiterals;
+
+namespace {
+const PointD town(113.25, 25.35);
+
+struct LiveMap : Client
+{
+    LiveMap()
+    {
+        app.login.server = u"127.0.0.1"_s;
+        page.resize(1400, 860);
+        page.show();
+        QSignalSpy finished(&app.initialQuery, &InitialQuery::finished);
+        app.initialQuery.start();
+        if (!finished.wait(20'000))
+            qWarning("the platform did not answer");
+        GisSetMapScreenCenterAndLevel(gis, town, 16);
+    }
+
+    CGisSorvan& map() { return gis->GetMap(); }
+    DeviceId id(int vehicle) const { return DeviceId(platform.devices()[size_t(vehicle)].PUID); }
+    QModelIndex item(const DeviceId& vehicle) { return tree.devices().find(vehicle.channel(DeviceId::Node)); }
+    QPoint pixelOf(const PointD& place) { return map().PJtoDev(map().BLtoPJ(place)).toPoint(); }
+
+    /// A click on an item of the tree, or on its check box.
+    void click(const QModelIndex& index, bool checkBox = false)
+    {
+        tree.scrollTo(index);
+        const QRect row = tree.visualRect(index);
+        constexpr int middleOfBox = 8;
+        QTest::mouseClick(tree.viewport(), Qt::LeftButton, {},
+                          checkBox ? QPoint(row.left() + middleOfBox, row.center().y()) : row.center());
+    }
+    void choose(const DeviceId& vehicle, quint32 command)
+    {
+        tree.setCurrentIndex(item(vehicle));
+        QContextMenuEvent event(QContextMenuEvent::Keyboard, {}, tree.mapToGlobal(QPoint()));
+        QCoreApplication::sendEvent(tree.viewport(), &event);
+        auto menu = visible<QMenu>();
+        for (QAction* action : menu->actions()) {
+            if (action->text() == LoadText(command)) {
+                action->trigger();
+                menu->close();
+                return;
+            }
+        }
+        QFAIL("the menu lacks the command");
+    }
+
+    /// Moves a vehicle there in one leap, which the map believes when it is told three times.
+    void move(int vehicle, const PointD& place)
+    {
+        const auto isThere = [&](const PuGpsInfo_t& gps) {
+            return gps.PUID.device() == id(vehicle) && std::abs(gps.lng - place.x) < 1e-6;
+        };
+        for (int i = 0; i < 3; ++i) {
+            bool shown = false;
+            const auto watch = QObject::connect(&app.fleet, &FleetState::positionShown,
+                                                [&](const auto& pin) { shown |= isThere(pin.gps); });
+            platform.moveVehicle(vehicle, place.x, place.y, 42);
+            QTRY_VERIFY(shown);
+            QObject::disconnect(watch);
+        }
+    }
+
+    /// Whether the mouse finds a vehicle at this place.
+    bool showsVehicleAt(const PointD& place)
+    {
+        auto popup = map().findChild<MapPopup*>();
+        QTest::mouseMove(&map(), QPoint(5, map().height() - 5));
+        QTest::mouseMove(&map(), pixelOf(place) + QPoint(2, 2));
+        return QTest::qWaitFor([&] { return popup->isVisible(); }, 600);
+    }
+
+    CPagePreview page{app};
+    CDeviceTreeCtrl& tree = page.left().tree();
+    CGisMapPage* gis = page.middle().map().page();
+};
+} // namespace
+
+class LiveMapTest : public Test
+{
+    Q_OBJECT
+
+private slots:
+    void initTestCase() { Theme::apply(); }
+
+    void vehiclesDriveOnIt();
+    void goesToVehicles();
+    void followsVehicles();
+    void showsAlarmsUntilTheyEnd();
+    void forgetsTheUser();
+    void closesWhileTheMapServerHangs();
+};
+
+void LiveMapTest::vehiclesDriveOnIt()
+{
+    LiveMap live;
+    const DeviceId vehicle = live.id(0);
+    live.move(0, town);
+    QVERIFY(!live.showsVehicleAt(town));
+
+    live.click(live.item(vehicle), true);
+    QCOMPARE(live.item(vehicle).data(Qt::CheckStateRole), QVariant(Qt::Checked));
+    QTRY_VERIFY(live.showsVehicleAt(town));
+    QTRY_VERIFY(!live.app.fleet.GetCachedAddress(vehicle)->address.isEmpty());
+
+    const PointD next(town.x + 0.002, town.y);
+    live.move(0, next);
+    QTRY_VERIFY(live.showsVehicleAt(next));
+    QVERIFY(!live.showsVehicleAt(town));
+
+    // The whole fleet, and nobody.
+    const QModelIndex root = live.tree.devices().index(0, 0);
+    live.click(root, true);
+    QTRY_VERIFY(live.showsVehicleAt(next));
+    live.click(root, true);
+    QTRY_VERIFY(!live.showsVehicleAt(next));
+}
+
+void LiveMapTest::goesToVehicles()
+{
+    LiveMap live;
+    const auto isInTheMiddle = [&](const PointD& place) {
+        return (live.pixelOf(place) - live.map().rect().center()).manhattanLength() < 4;
+    };
+    const PointD first(113.2, 25.3), second(113.3, 25.4);
+    live.move(0, first);
+    live.move(1, second);
+    live.click(live.item(live.id(0)));
+    QVERIFY(isInTheMiddle(first));
+    live.click(live.item(live.id(1)), true);
+    QVERIFY(isInTheMiddle(second));
+    live.click(live.item(live.id(0)), true);
+    live.click(live.item(live.id(1)), true); // hides it
+    QVERIFY(isInTheMiddle(first));
+
+    auto list = live.page.bottom().findChild<QTableView*>();
+    const QAbstractItemModel& rows = *list->model();
+    constexpr int name = 2;
+    emit list->doubleClicked(rows.match(rows.index(0, name), Qt::DisplayRole,
+                                        live.app.devices.GetDeviceNode(live.id(1))->device.PUName)
+                                 .front());
+    QVERIFY(isInTheMiddle(second));
+    QCOMPARE(live.tree.currentIndex(), live.item(live.id(1)));
+
+    live.platform.raiseAlarm(0, AlarmKind::VehicleAlarm);
+    QTRY_VERIFY(isInTheMiddle(first));
+}
+
+void LiveMapTest::followsVehicles()
+{
+    LiveMap live;
+    constexpr quint32 follow = 1073, leave = 1074, hideTrack = 1076, showTrack = 1077;
+    const auto at = [](int step) { return PointD(town.x + step, town.y); };
+    const auto sees = [&](const PointD& place) { return live.map().rect().contains(live.pixelOf(place)); };
+    live.move(0, at(0));
+    live.move(1, at(0));
+    live.choose(live.id(0), follow);
+    live.move(0, at(1));
+    QVERIFY(sees(at(1)));
+    live.choose(live.id(0), leave);
+    live.move(0, at(2));
+    QVERIFY(!sees(at(2)));
+
+    // The map follows a vehicle whose way it draws, and the menu says so.
+    live.choose(live.id(0), follow);
+    live.choose(live.id(1), showTrack);
+    live.choose(live.id(0), follow);
+    live.choose(live.id(1), hideTrack);
+}
+
+void LiveMapTest::showsAlarmsUntilTheyEnd()
+{
+    LiveMap live;
+    live.move(0, town);
+    live.click(live.item(live.id(0)), true);
+    const auto isRed = [&] {
+        const QPoint besideTheMiddle = live.pixelOf(town) - QPoint(8, 0);
+        const QColor color = live.map().grab(QRect(besideTheMiddle, QSize(1, 1))).toImage().pixelColor(0, 0);
+        return color.red() > 180 && color.blue() < 100;
+    };
+    QTRY_VERIFY(live.showsVehicleAt(town));
+    QVERIFY(!isRed());
+    live.platform.raiseAlarm(0, AlarmKind::AlarmInput);
+    QTRY_VERIFY(isRed());
+    const auto later = [] { Clock::advance(300ms); };
+    QTRY_VERIFY_WITH_TIMEOUT((later(), !isRed()), 20'000);
+}
+
+void LiveMapTest::forgetsTheUser()
+{
+    LiveMap live;
+    QVERIFY(GisCountPreLine(live.gis) > 0);
+    QVERIFY(GisCountEnclosure(live.gis, EnclosureKind::Circle) > 0);
+    QVERIFY(GisSetCarVisible(live.gis, live.id(0), true));
+    QSignalSpy signedOut(&live.app, &CDunmarrowApp::signedOut);
+    live.app.SignOut();
+    QVERIFY(signedOut.wait());
+    QCOMPARE(GisCountPreLine(live.gis), 0);
+    QCOMPARE(GisCountEnclosure(live.gis, EnclosureKind::Circle), 0);
+    QVERIFY(!GisSetCarVisible(live.gis, live.id(0), true));
+}
+
+void LiveMapTest::closesWhileTheMapServerHangs()
+{
+    auto live = std::make_unique<LiveMap>();
+    QTRY_VERIFY(!live->app.map.options().serverUrl.isEmpty());
+    live->platform.reply("GLS", {.silent = true});
+    const size_t before = live->platform.received("GLS").size();
+    live->move(0, town);
+    QTRY_VERIFY(live->platform.received("GLS").size() > before);
+    const auto start = std::chrono::steady_clock::now();
+    live.reset();
+    QVERIFY(std::chrono::steady_clock::now() - start < 2s);
+}
+
+QTEST_MAIN(LiveMapTest)
+#include "tst_live_map.moc"
