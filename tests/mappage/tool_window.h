@@ -29,11 +29,7 @@ public:
                             {.areaSearched = [this](const RectB& area) { searched.push_back(area); },
                              .fenceDrawn = [this](const GIS_ENCLOSURE& fence) { fences.push_back(fence); },
                              .lineDrawn = [this](const GIS_PRELINE& line) { lines.push_back(line); },
-                             .drawingsCleared =
-                                 [this] {
-                                     GisClearEnclosure(page, 0, true);
-                                     GisClearPreLine(page, 0, true);
-                                 },
+                             .drawingsCleared = [this] { clearDrawings(); },
                              .trackEnded = [this](const DeviceId& vehicle) { ended.push_back(vehicle); },
                              .trackAlarmChosen = [this](qint64 time) { alarms.push_back(time); }});
         for (QWidget* child : findChildren<QWidget*>()) {
@@ -96,4 +92,13 @@ public:
 
 protected:
     void resizeEvent(QResizeEvent*) override { GisMoveSorvan(page, rect()); }
+
+private:
+    void clearDrawings()
+    {
+        for (const GIS_ENCLOSURE& fence : std::exchange(fences, {}))
+            GisClearEnclosure(page, fence.id);
+        for (const GIS_PRELINE& line : std::exchange(lines, {}))
+            GisClearPreLine(page, line.id);
+    }
 };

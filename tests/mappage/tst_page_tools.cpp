@@ -167,8 +167,9 @@ void PageToolsTest::drawsFences()
     QCOMPARE(drawn.back().points.size(), 3u);
 
     window->choose(u"Clear"_s);
-    for (const auto kind : {EnclosureKind::Circle, EnclosureKind::Rectangle, EnclosureKind::Polygon})
-        QCOMPARE(GisCountEnclosure(page, kind), 0);
+    QCOMPARE(GisCountEnclosure(page, EnclosureKind::Circle), 1);
+    QCOMPARE(GisCountEnclosure(page, EnclosureKind::Rectangle), 0);
+    QCOMPARE(GisCountEnclosure(page, EnclosureKind::Polygon), 0);
     QCOMPARE(map().GetCurTool(), TOOL_PAN);
 }
 

@@ -70,6 +70,7 @@ void visitEverything(Tour& tour, const QStringList& names)
         tour.signIn();
         visit(stops);
         visit(livePageStops);
+        visit(mapToolStops);
         tour.app.SwitchUser();
     }
 }

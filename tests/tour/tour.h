@@ -56,3 +56,4 @@ extern const std::vector<Stop> loginStops;
 /// What there is to see once the operator is signed in. Each begins at the main window.
 extern const std::vector<Stop> stops;
 extern const std::vector<Stop> livePageStops;
+extern const std::vector<Stop> mapToolStops;

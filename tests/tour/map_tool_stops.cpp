@@ -1,0 +1,111 @@
+// The tools of the map in use, and tracks on it.
+
+#include "tests/mappage/tool_window.h"
+#include "tests/mappage/track_frames.h"
+#include "tests/tour/tour.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+/// Shows a place of the town, and waits for its map.
+void show(const Tour& tour, ToolWindow& window, const PointD& place, int level)
+{
+    GisSetMapScreenCenterAndLevel(window.page, place, level);
+    tour.waitFor("the map", [&window] {
+        constexpr int step = 20;
+        const QImage picture = window.grab().toImage();
+        for (int x = 0; x < picture.width(); x += step) {
+            for (int y = 0; y < picture.height(); y += step) {
+                if (picture.pixel(x, y) == GIS_WND_OPTION().background)
+                    return false;
+            }
+        }
+        return true;
+    });
+}
+
+void tools(Tour& tour)
+{
+    ToolWindow window;
+    show(tour, window, {113.25, 25.35}, 15);
+
+    window.choose(u"Distance"_s);
+    window.click({150, 350});
+    window.click({300, 320});
+    window.moveTo({420, 420});
+    tour.picture(u"map-distance"_s, &window);
+    window.doubleClick({420, 420});
+    tour.picture(u"map-distance-done"_s, &window);
+
+    window.choose(u"Route"_s);
+    window.click({150, 350});
+    window.click({300, 320});
+    tour.picture(u"map-route"_s, &window);
+    window.doubleClick({420, 420});
+
+    window.choose(u"Circle"_s);
+    window.press({200, 180});
+    window.moveTo({280, 180}, Qt::LeftButton);
+    tour.picture(u"map-circle"_s, &window);
+    window.release({280, 180});
+
+    window.choose(u"Rectangle"_s);
+    window.press({450, 120});
+    window.moveTo({620, 230}, Qt::LeftButton);
+    tour.picture(u"map-rectangle"_s, &window);
+    window.release({620, 230});
+
+    window.choose(u"Polygon"_s);
+    window.click({520, 400});
+    window.click({680, 380});
+    window.click({740, 470});
+    window.moveTo({590, 550});
+    tour.picture(u"map-polygon"_s, &window);
+    window.doubleClick({590, 550});
+    tour.picture(u"map-drawings"_s, &window);
+    window.choose(u"Clear"_s);
+}
+
+/// The way of a vehicle as it drives, and as it was recorded.
+void tracks(Tour& tour)
+{
+    ToolWindow window;
+    const std::vector<PuGpsInfo_t> way = drive({113.1740, 25.3276}, {{{113.1933, 25.3378}, 90},
+                                                                     {{113.2000, 25.3405}, 130},
+                                                                     {{113.2145, 25.3440}, 70},
+                                                                     {{113.2327, 25.3475}, 45},
+                                                                     {{113.2327, 25.3553}, 38},
+                                                                     {{113.2326, 25.3595}, 8},
+                                                                     {{113.2448, 25.3615}, 42}});
+    GIS_CAR_PIN car;
+    car.label = u"岭A·21623"_s;
+    car.state = CarState::OnLine;
+    const DeviceId vehicle(u"4403000101000000000000000001"_s);
+    for (const PuGpsInfo_t& gps : way) {
+        car.gps = gps;
+        car.gps.PUID = vehicle;
+        GisAddCarMapPin(window.page, car, false, true);
+        if (gps.time == driveBegin)
+            GisEnableCarTrack(window.page, vehicle);
+    }
+    show(tour, window, {113.2145, 25.3440}, 14);
+    tour.picture(u"map-track-live"_s, &window);
+    GisClearCarMapPin(window.page);
+
+    GisCreateTrackLineInstance(window.page, car);
+    for (size_t i = 0; i < way.size(); ++i) {
+        GisInputTrackLineFrame(window.page, positionFrame(way[i]));
+        if (i == 300)
+            GisInputTrackLineFrame(window.page, parkedFrame(way[i]));
+    }
+    GisInputTrackLineFrame(window.page, {});
+    tour.picture(u"map-track"_s, &window);
+    GisPlayTrackLine(window.page);
+    GisSetCurTrackLinePlayedTime(window.page, way[450].time);
+    tour.picture(u"map-track-played"_s, &window);
+}
+
+} // namespace
+
+const std::vector<Stop> mapToolStops = {{"map-tools", tools}, {"map-tracks", tracks}};
