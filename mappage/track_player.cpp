@@ -66,6 +66,7 @@ void TrackPlayer::Close()
     open = playing = false;
     runTimer();
     lookup.cancel();
+    std::exchange(leaving, {}).request_stop();
     vehicle = {};
     line = {};
     waiting.clear();
@@ -206,9 +207,9 @@ void TrackPlayer::findAddress()
         return;
     const PointD place = vehicle.Place();
     lookup.start(
-        [place, service = options.addressService] {
+        [place, service = options.addressService, stop = leaving.get_token()] {
             constexpr int limit = 3000;
-            const auto parse = GisCreateAddressParse(service, limit, limit, limit);
+            const auto parse = GisCreateAddressParse(service, limit, limit, limit, stop);
             GisOpenParseURL(parse.get(), place.x, place.y);
             return GisGetParseAddress(parse.get());
         },

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <stop_token>
+
 #include <QTimer>
 
 #include "mappage/car_pins.h"
@@ -14,6 +16,7 @@ class TrackPlayer : public QObject
 
 public:
     TrackPlayer();
+    ~TrackPlayer() override { leaving.request_stop(); }
 
     /// Begins anew for a vehicle.
     void Open(const GIS_CAR_PIN& car);
@@ -74,4 +77,5 @@ private:
     bool playing = false;
     QTimer timer;
     BackgroundRequest lookup; ///< of the address
+    std::stop_source leaving; ///< the vehicle: nobody waits for its address any more
 };
