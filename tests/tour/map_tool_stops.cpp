@@ -71,13 +71,12 @@ void tools(Tour& tour)
 void tracks(Tour& tour)
 {
     ToolWindow window;
-    const std::vector<PuGpsInfo_t> way = drive({113.1740, 25.3276}, {{{113.1933, 25.3378}, 90},
-                                                                     {{113.2000, 25.3405}, 130},
-                                                                     {{113.2145, 25.3440}, 70},
-                                                                     {{113.2327, 25.3475}, 45},
-                                                                     {{113.2327, 25.3553}, 38},
-                                                                     {{113.2326, 25.3595}, 8},
-                                                                     {{113.2448, 25.3615}, 42}});
+    const std::vector<PuGpsInfo_t> way = drive({113.2331, 25.3278}, {{{113.2328, 25.3363}, 45},
+                                                                     {{113.2327, 25.3423}, 8},
+                                                                     {{113.2326, 25.3595}, 70},
+                                                                     {{113.2448, 25.3615}, 90},
+                                                                     {{113.2626, 25.3642}, 130},
+                                                                     {{113.2691, 25.3648}, 42}});
     GIS_CAR_PIN car;
     car.label = u"岭A·21623"_s;
     car.state = CarState::OnLine;
@@ -89,7 +88,7 @@ void tracks(Tour& tour)
         if (gps.time == driveBegin)
             GisEnableCarTrack(window.page, vehicle);
     }
-    show(tour, window, {113.2145, 25.3440}, 14);
+    show(tour, window, {113.25, 25.35}, 15);
     tour.picture(u"map-track-live"_s, &window);
     GisClearCarMapPin(window.page);
 
@@ -100,6 +99,7 @@ void tracks(Tour& tour)
             GisInputTrackLineFrame(window.page, parkedFrame(way[i]));
     }
     GisInputTrackLineFrame(window.page, {});
+    show(tour, window, {113.25, 25.35}, 15);
     tour.picture(u"map-track"_s, &window);
     GisPlayTrackLine(window.page);
     GisSetCurTrackLinePlayedTime(window.page, way[450].time);
