@@ -53,6 +53,7 @@ CGeoSorvan::CGeoSorvan(QWidget* parent) : MapWidget(parent)
     CGeoVectLayer& points = pointLayer();
     points.SetSpatialRef(u"+proj=longlat +ellps=WGS84 +datum=WGS84 +no_defs"_s);
     points.symbolByLayer = false;
+    Run(MapCommand::Pan);
 }
 
 CGeoSorvan::~CGeoSorvan() = default;
@@ -114,16 +115,13 @@ void CGeoSorvan::layoutButtons()
 
 void CGeoSorvan::Run(MapCommand command)
 {
-    const int tool = infoOf(command).tool;
-    if (tool >= DistanceTool)
-        return SetTool(PageTool::Create(*this, PageToolType(tool)));
-    if (tool)
-        return SetTool(ToolType(tool));
+    if (const int tool = infoOf(command).tool)
+        return SetTool(PageTool::Create(*this, tool));
     switch (command) {
     case MapCommand::FullView:
         return ShowHome();
     case MapCommand::ClearDrawings:
-        SetTool(TOOL_PAN);
+        SetTool(TOOL_SELECT);
         if (events.drawingsCleared)
             events.drawingsCleared();
         return;
@@ -188,6 +186,7 @@ void CGeoSorvan::showArea(const std::vector<PointD>& places) const
 
 void CGeoSorvan::ShowHome()
 {
+    EndZoom();
     if (homeLevel)
         ShowLevelInBL(homeLevel, homePlace);
     else
@@ -225,6 +224,7 @@ void CGeoSorvan::DoPosition(const PointD& place, int level, int marks)
 
 void CGeoSorvan::PanBy(int dx, int dy)
 {
+    EndZoom();
     const QPoint step = ToMapPixel(QPointF(dx, dy)).toPoint();
     OffsetMap(step.x(), step.y());
 }

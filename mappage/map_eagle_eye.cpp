@@ -23,7 +23,7 @@ CMapEagleEye::CMapEagleEye(CGisMapPage& page) : QWidget(&page), page(page), over
 
 void CMapEagleEye::applyMapType()
 {
-    MapSource source = ChooseMapSource(CTamselApp::GetInstance().GetOptions());
+    MapSource source = ChooseOverviewSource(CTamselApp::GetInstance().GetOptions());
     if (source.tiles)
         tiles.Show(std::move(source));
     follow();

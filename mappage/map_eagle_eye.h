@@ -5,7 +5,7 @@
 
 class CGisMapPage;
 
-/// The overview pane of a map page. It always shows the road map of the page's map type.
+/// The overview pane of a map page. It always shows roads, beside satellite pictures too.
 class CMapEagleEye : public QWidget
 {
     Q_OBJECT

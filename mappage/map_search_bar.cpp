@@ -29,6 +29,7 @@ QListWidget { background: #F3F4F5; border: none; outline: none; }
 CMapSearchBar::CMapSearchBar(CGisMapPage& page) : QWidget(&page), page(page), tab(u"SearchOpen.png"_s, this)
 {
     setStyleSheet(look);
+    tab.setCursor(Qt::PointingHandCursor);
     QAction* start = edit.addAction(QIcon(LoadMapImage(u"Search.png"_s)), QLineEdit::LeadingPosition);
     connect(start, &QAction::triggered, this, &CMapSearchBar::runSearch);
     connect(&edit, &QLineEdit::returnPressed, this, &CMapSearchBar::runSearch);

@@ -93,3 +93,10 @@ MapSource ChooseMapSource(const GIS_LIB_OPTION& options, bool satellite)
         source.names = CTMSTileProvider::CreateTiandiVectLable();
     return source;
 }
+
+MapSource ChooseOverviewSource(GIS_LIB_OPTION options)
+{
+    if (options.mapType != platformsOwn)
+        options.mapType = google;
+    return ChooseMapSource(options);
+}

@@ -20,6 +20,8 @@ struct MapSource
 /// The map that the options choose, as roads or as satellite pictures. It has no tiles for an unknown type,
 /// and for the platform's own map while no server is known.
 MapSource ChooseMapSource(const GIS_LIB_OPTION& options, bool satellite = false);
+/// The road map of overviews: beside the platform's own map the same, which needs no internet, else Google's.
+MapSource ChooseOverviewSource(GIS_LIB_OPTION options);
 /// The world without a picture.
 MapSource BlankMap();
 /// Whether a map type has satellite pictures.

@@ -2,6 +2,7 @@
 
 #include "mappage/gis_map_tools.h"
 #include "mappage/map_button.h"
+#include "platform/map/editing/view_tools.h"
 
 using namespace Qt::StringLiterals;
 
@@ -23,6 +24,50 @@ const ToolInfo& infoOf(int type)
     return infos[type - DistanceTool];
 }
 
+QCursor crossCursor(const char* image)
+{
+    constexpr int middle = 15;
+    return QCursor(LoadMapImage(QLatin1StringView(image)), middle, middle);
+}
+
+/// Its hand closes while it holds the map.
+class PagePan : public CPan
+{
+public:
+    using CPan::CPan;
+
+    void OnLButtonDown(const MapMouse& mouse) override
+    {
+        CPan::OnLButtonDown(mouse);
+        UpdateCursor();
+    }
+    void OnLButtonUp(const MapMouse& mouse) override
+    {
+        CPan::OnLButtonUp(mouse);
+        UpdateCursor();
+    }
+    void BreakDrag() override
+    {
+        CPan::BreakDrag();
+        UpdateCursor();
+    }
+
+protected:
+    std::optional<QCursor> GetCursor() const override
+    {
+        return QCursor(GetPoints().empty() ? Qt::OpenHandCursor : Qt::ClosedHandCursor);
+    }
+};
+
+class PageZoomIn : public CGeoZoomIn
+{
+public:
+    using CGeoZoomIn::CGeoZoomIn;
+
+protected:
+    std::optional<QCursor> GetCursor() const override { return crossCursor("CrossZoomIn.png"); }
+};
+
 } // namespace
 
 PageTool::PageTool(CGeoMap& map, PageToolType type)
@@ -30,15 +75,22 @@ PageTool::PageTool(CGeoMap& map, PageToolType type)
 {
 }
 
-std::unique_ptr<CGeoTools> PageTool::Create(CGeoMap& map, PageToolType type)
+std::unique_ptr<CGeoTools> PageTool::Create(CGeoMap& map, int type)
 {
-    if (type == DistanceTool || type == RouteTool)
-        return std::make_unique<CGisMapTools>(map, type);
-    return std::make_unique<PageTool>(map, type);
+    switch (type) {
+    case TOOL_PAN:
+        return std::make_unique<PagePan>(map);
+    case TOOL_ZOOM_IN:
+        return std::make_unique<PageZoomIn>(map);
+    case DistanceTool:
+    case RouteTool:
+        return std::make_unique<CGisMapTools>(map, PageToolType(type));
+    default:
+        return std::make_unique<PageTool>(map, PageToolType(type));
+    }
 }
 
 std::optional<QCursor> PageTool::GetCursor() const
 {
-    constexpr int middle = 15;
-    return QCursor(LoadMapImage(QLatin1StringView(infoOf(GetToolType()).cursor)), middle, middle);
+    return crossCursor(infoOf(GetToolType()).cursor);
 }

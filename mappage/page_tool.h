@@ -19,7 +19,8 @@ enum PageToolType : int
 class PageTool : public CGeoTools
 {
 public:
-    static std::unique_ptr<CGeoTools> Create(CGeoMap& map, PageToolType type);
+    /// One of these, or the map's own TOOL_PAN or TOOL_ZOOM_IN with a cursor that tells what it does, too.
+    static std::unique_ptr<CGeoTools> Create(CGeoMap& map, int type);
 
     PageTool(CGeoMap& map, PageToolType type);
 

@@ -94,7 +94,7 @@ void PlaceList::Show(const std::vector<PlaceResult>& places)
     clear();
     for (size_t i = 0; i < places.size(); ++i) {
         const PlaceResult& place = places[i];
-        QString text = u"<b style='color: #0A6CA0'>%1</b>"_s.arg(place.name.toHtmlEscaped());
+        QString text = u"<b style='color: #0000FF'><u>%1</u></b>"_s.arg(place.name.toHtmlEscaped());
         if (!place.address.isEmpty())
             text += u"<br><span style='color: #5B6670'>%1%2</span>"_s.arg(MapText(96).toHtmlEscaped(),
                                                                           place.address.toHtmlEscaped());

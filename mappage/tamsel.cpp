@@ -167,8 +167,10 @@ int GisGetCurLevel(CGisMapPage* page)
 
 void GisSetCurLevel(CGisMapPage* page, int level)
 {
-    if (page)
-        page->GetMap().SetLevel(level);
+    if (!page)
+        return;
+    page->GetMap().EndZoom();
+    page->GetMap().SetLevel(level);
 }
 
 void GisDoPosition(CGisMapPage* page, const PointD& place, int level, int marks)

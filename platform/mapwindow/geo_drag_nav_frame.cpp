@@ -85,10 +85,9 @@ void CGeoDragNavFrame::Draw(QPainter& painter)
     if (bound.IsEmpty())
         return;
     const double width = 1.5 * screenZoom();
-    const QColor accent(0x0499D3);
     painter.save();
-    painter.setPen(QPen(accent, width, Qt::SolidLine, Qt::FlatCap, Qt::MiterJoin));
-    painter.setBrush(QColor(accent.red(), accent.green(), accent.blue(), 0x40));
+    painter.setPen(QPen(Qt::red, width, Qt::SolidLine, Qt::FlatCap, Qt::MiterJoin));
+    painter.setBrush(QColor(0x00, 0x00, 0xE9, 0x40));
     const auto draw = [&](const QRectF& frame) {
         painter.drawRect(frame.adjusted(width / 2, width / 2, -width / 2, -width / 2));
     };

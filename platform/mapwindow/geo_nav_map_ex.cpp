@@ -4,11 +4,11 @@
 
 #include "platform/mapwindow/geo_drag_nav_frame.h"
 
-CGeoNavMapEx::CGeoNavMapEx(CGeoMap& mainMap, QWidget* parent) : MapWidget(parent)
+CGeoNavMapEx::CGeoNavMapEx(CGeoMap& mainMap, QWidget* parent) : MapWidget(parent), mainMap(mainMap)
 {
-    auto tool = std::make_unique<CGeoDragNavFrame>(*this, [&mainMap](const PointD& center) {
-        mainMap.EndZoom();
-        mainMap.CenterMap(center);
+    auto tool = std::make_unique<CGeoDragNavFrame>(*this, [this](const PointD& center) {
+        this->mainMap.EndZoom();
+        this->mainMap.CenterMapInBL(PJtoBL(center));
     });
     frame = tool.get();
     SetTool(std::move(tool));
@@ -22,12 +22,13 @@ void CGeoNavMapEx::SetCurMapBound(const RectB& box)
     if (!box.valid || !data.valid)
         return;
     followed = box;
-    RectB around = box;
-    around.Inflate(box.Width() / 2, box.Height() / 2);
+    const RectB framed = BLtoPJ(mainMap.PJtoBL(box));
+    RectB around = framed;
+    around.Inflate(framed.Width() / 2, framed.Height() / 2);
     around.IntersectWith(data);
     if (!around.IsEmpty())
         showAround(around);
-    frame->SetFrameBound(box);
+    frame->SetFrameBound(framed);
 }
 
 /// At the level that comes nearest to its size.

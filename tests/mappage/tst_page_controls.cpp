@@ -22,7 +22,9 @@ private slots:
     void sliderHasAPlaceForEachLevel_data();
     void sliderHasAPlaceForEachLevel();
     void stripMovesTheMap();
+    void handClosesWhileItHoldsTheMap();
     void overviewFollowsAndLeads();
+    void overviewFitsOtherMaps();
     void searchListsPlaces();
     void searchSaysWhyThereIsNothing();
     void buttonNamesTheMapShown();
@@ -165,6 +167,17 @@ void PageControlsTest::stripMovesTheMap()
     QCOMPARE(strip.GetThumbTop(), slider.ThumbTop(page->GetMaxLevel()));
 }
 
+void PageControlsTest::handClosesWhileItHoldsTheMap()
+{
+    openPage();
+    QWidget& map = page->GetMap();
+    QCOMPARE(map.cursor().shape(), Qt::OpenHandCursor);
+    QTest::mousePress(&map, Qt::LeftButton, {}, {400, 300});
+    QCOMPARE(map.cursor().shape(), Qt::ClosedHandCursor);
+    QTest::mouseRelease(&map, Qt::LeftButton, {}, {400, 300});
+    QCOMPARE(map.cursor().shape(), Qt::OpenHandCursor);
+}
+
 // The overview
 
 void PageControlsTest::overviewFollowsAndLeads()
@@ -202,6 +215,20 @@ void PageControlsTest::overviewFollowsAndLeads()
     const PointD now = GisGetScreenCenter(page);
     QVERIFY(std::abs(now.x - wanted.x) < 0.01 && std::abs(now.y - wanted.y) < 0.01);
     QVERIFY((frame().center() - middle).manhattanLength() < 2);
+}
+
+/// A web map may have another coordinate system than its overview.
+void PageControlsTest::overviewFitsOtherMaps()
+{
+    openPage();
+    QTest::mouseClick(&button(u"鹰眼图"_s), Qt::LeftButton);
+    constexpr int baidu = 1, platformsOwn = 7;
+    GisSetMap2DType(baidu, PlatformAddresses);
+    const auto& overview = control<CGeoNavMapEx>();
+    const auto* frame = static_cast<CGeoDragNavFrame*>(overview.GetCurToolObject());
+    const PointD framed = overview.PJtoBL(overview.DevtoPJ(frame->GetFrame().center()));
+    QVERIFY(framed.Distance(GisGetScreenCenter(page)) < 1e-3);
+    GisSetMap2DType(platformsOwn, PlatformAddresses);
 }
 
 // The search for places

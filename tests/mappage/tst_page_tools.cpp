@@ -170,7 +170,7 @@ void PageToolsTest::drawsFences()
     QCOMPARE(GisCountEnclosure(page, EnclosureKind::Circle), 1);
     QCOMPARE(GisCountEnclosure(page, EnclosureKind::Rectangle), 0);
     QCOMPARE(GisCountEnclosure(page, EnclosureKind::Polygon), 0);
-    QCOMPARE(map().GetCurTool(), TOOL_PAN);
+    QCOMPARE(map().GetCurTool(), TOOL_SELECT);
 }
 
 void PageToolsTest::measuresArea()
