@@ -137,7 +137,10 @@ void map(Tour& tour)
 
     GisSetCurLevel(page, 16);
     CGisSorvan& gis = page->GetMap();
-    auto popup = gis.findChild<MapPopup*>();
+    // Its class is known only inside of the map page.
+    const QList<QWidget*> children = gis.findChildren<QWidget*>();
+    const QWidget* popup =
+        *std::ranges::find_if(children, [](const QWidget* child) { return child->inherits("MapPopup"); });
     const auto rest = [&] {
         emit live.tree.clicked(live.vehicle); // an alarm may have taken the map elsewhere
         const auto pin = tour.app.fleet.GetCachedAddress(vehicle);
