@@ -181,7 +181,8 @@ void CGisSorvan::ShowCar(const DeviceId& vehicle, FollowMode mode, int level)
 void CGisSorvan::ShowCarWhenFree(const DeviceId& vehicle, int level)
 {
     const CarPin* pin = cars.Find(vehicle);
-    if (!pin || !cars.IsShown(*pin))
+    const bool followsAnother = !cars.followed.isEmpty() && cars.followed != vehicle.device();
+    if (!pin || !cars.IsShown(*pin) || followsAnother)
         return;
     const auto show = [this, vehicle, level] { ShowCar(vehicle, FollowMode::Unchanged, level); };
     if (held)

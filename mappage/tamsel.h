@@ -198,7 +198,8 @@ enum class FollowMode
     Leave = 2
 };
 /// Shows where a vehicle is and marks it once. It is shown while it is followed. With whenFree set the map
-/// waits until the operator lets go of it, and hidden vehicles are ignored.
+/// waits until the operator lets go of it; hidden vehicles are ignored, and so are all others while the map
+/// follows one.
 TAMSEL_EXPORT void GisDoPositionByPuid(CGisMapPage* page, const DeviceId& vehicle,
                                        FollowMode follow = FollowMode::Unchanged, int level = CurrentLevel,
                                        bool whenFree = false);

@@ -122,6 +122,10 @@ void LiveMapTest::vehiclesDriveOnIt()
     const PointD next(town.x + 0.002, town.y);
     live.move(0, next);
     QTRY_VERIFY(live.showsVehicleAt(next));
+    QSignalSpy video(&live.app, &CDunmarrowApp::popupVideo);
+    auto popup = live.map().findChild<MapPopup*>();
+    QTest::mouseClick(popup, Qt::LeftButton, {}, popup->GetVideoLink().center());
+    QCOMPARE(video.value(0).value(0).value<DeviceId>(), vehicle);
     QVERIFY(!live.showsVehicleAt(town));
 
     // The whole fleet, and nobody.
@@ -177,9 +181,16 @@ void LiveMapTest::followsVehicles()
     live.move(0, at(2));
     QVERIFY(!sees(at(2)));
 
-    // The map follows a vehicle whose way it draws, and the menu says so.
+    // The map follows a vehicle whose way it draws, and the menu says so. Alarms of others don't take it
+    // away.
     live.choose(live.id(0), follow);
     live.choose(live.id(1), showTrack);
+    live.click(live.item(live.id(0)), true);
+    live.click(live.item(live.id(1)));
+    QSignalSpy alarm(&live.app.events, &EventDispatcher::locateVehicle);
+    live.platform.raiseAlarm(0, AlarmKind::VehicleAlarm);
+    QVERIFY(alarm.wait());
+    QVERIFY(sees(at(0)));
     live.choose(live.id(0), follow);
     live.choose(live.id(1), hideTrack);
 }
