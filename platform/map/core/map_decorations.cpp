@@ -63,10 +63,18 @@ void DrawScaleBar(QPainter& painter, const ScaleBar& look, const QSize& window, 
         painter.drawPolyline(bar);
     }
     painter.setFont(font(12, QFont::Normal));
-    painter.drawText(QRectF(left, bottom - 40, length, 20),
-                     Qt::AlignHCenter | Qt::AlignTop | Qt::TextDontClip,
-                     metres < 1000 ? QString::number(metres) + look.metres
-                                   : QString::number(metres / 1000) + look.kilometres);
+    const QString text = metres < 1000 ? QString::number(metres) + look.metres
+                                       : QString::number(metres / 1000) + look.kilometres;
+    const auto draw = [&](const QColor& color, int dx, int dy) {
+        painter.setPen(color);
+        painter.drawText(QRectF(left + dx, bottom - 40 + dy, length, 20),
+                         Qt::AlignHCenter | Qt::AlignTop | Qt::TextDontClip, text);
+    };
+    // A white edge keeps it legible on the names of the map.
+    for (int dx = -1; dx <= 1; ++dx)
+        for (int dy = -1; dy <= 1; ++dy)
+            draw(Qt::white, dx, dy);
+    draw(Qt::black, 0, 0);
 }
 
 void DrawVersion(QPainter& painter, const QSize& window)
