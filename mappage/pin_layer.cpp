@@ -18,6 +18,10 @@ constexpr int pinShift = 6; // pins lie that far left of their point
 
 constexpr int cellSize = 128;
 
+/// The picture reaches so many pixels beyond each edge of the window.
+constexpr int margin = 128;
+constexpr QMargins margins(margin, margin, margin, margin);
+
 std::pair<int, int> cellAt(const QPoint& point)
 {
     const auto cell = [](int pixel) { return int(std::floor(double(pixel) / cellSize)); };
@@ -34,7 +38,7 @@ QPoint originOf(const MapPlace& place)
 PinLayer::PinLayer(CGeoMap& map) : map(map)
 {
     changeTimer.setSingleShot(true);
-    changeTimer.callOnTimeout([this] { drawChanges(); });
+    changeTimer.callOnTimeout([this] { showChanges(); });
 }
 
 void PinLayer::change(const DeviceId& vehicle, const std::optional<PinLook>& look)
@@ -60,19 +64,11 @@ void PinLayer::Clear()
 
 // Changes
 
-void PinLayer::drawChanges()
+void PinLayer::showChanges()
 {
     map.GetHost()->UseResolution();
     followMap();
-    if (picture.isNull())
-        return;
-    const auto end = std::chrono::steady_clock::now() + drawingTime;
-    QRegion touched;
-    QPainter painter(&picture);
-    while (!changes.empty() && std::chrono::steady_clock::now() < end) {
-        touched += apply(pins.at(changes.front()), painter);
-        changes.pop_front();
-    }
+    QRegion touched = drawChanges();
     if (!changes.empty())
         changeTimer.start(breath);
 
@@ -81,12 +77,32 @@ void PinLayer::drawChanges()
     if (touched.rectCount() > many)
         touched = touched.boundingRect();
     for (const QRect& part : touched)
-        map.FreshDynamic(part);
+        map.FreshDynamic(part.translated(corner()));
+}
+
+/// Draws what there is time for and returns the parts of the picture that have changed.
+QRegion PinLayer::drawChanges()
+{
+    if (picture.isNull())
+        return {};
+    const auto end = std::chrono::steady_clock::now() + drawingTime;
+    QRegion touched;
+    QPainter painter(&picture);
+    while (!changes.empty() && std::chrono::steady_clock::now() < end) {
+        touched += apply(pins.at(changes.front()), painter);
+        changes.pop_front();
+    }
+    return touched;
 }
 
 /// Returns the part of the picture that has changed.
 QRect PinLayer::apply(Pin& pin, QPainter& painter)
 {
+    if (looksAsWanted(pin)) {
+        pin.look = pin.wanted;
+        pin.changed = false;
+        return {};
+    }
     QRect before, after;
     if (pin.look) {
         std::erase(cells[cellAt(pin.at)], &pin);
@@ -109,6 +125,16 @@ QRect PinLayer::apply(Pin& pin, QPainter& painter)
     return before | after;
 }
 
+/// Many vehicles stand, or move by less than a pixel.
+bool PinLayer::looksAsWanted(const Pin& pin) const
+{
+    if (!pin.look || !pin.wanted || pin.at != pixelOf(*pin.wanted))
+        return false;
+    const PinLook &now = *pin.look, &wanted = *pin.wanted;
+    return now.icon == wanted.icon && now.urgency == wanted.urgency && now.label == wanted.label &&
+           now.labelColor == wanted.labelColor;
+}
+
 /// Gives a pin the look that is wanted.
 void PinLayer::takeOver(Pin& pin)
 {
@@ -116,8 +142,15 @@ void PinLayer::takeOver(Pin& pin)
         pin.plate = {};
     pin.look = pin.wanted;
     pin.changed = false;
-    pin.at = {qRound(pin.look->place.x * place.scaleX), qRound(-pin.look->place.y * place.scaleY)};
+    pin.at = pixelOf(*pin.look);
+    pin.extent = {};
     cells[cellAt(pin.at)].push_back(&pin);
+}
+
+/// Seen from the pixel of the map's origin.
+QPoint PinLayer::pixelOf(const PinLook& look) const
+{
+    return {qRound(look.place.x * place.scaleX), qRound(-look.place.y * place.scaleY)};
 }
 
 /// Whether a pin may reach into the picture.
@@ -133,13 +166,15 @@ bool PinLayer::isNear(const Pin& pin) const
 void PinLayer::followMap()
 {
     const MapPlace now = map.GetPlace();
-    if (picture.size() != map.GetClientBound().size() || !place.SameScale(now)) {
-        place = now;
+    const bool scaled = !place.SameScale(now);
+    place = now;
+    if (scaled || picture.size() != map.GetClientBound().marginsAdded(margins).size())
         return drawAll();
-    }
-    const QPoint step = originOf(now) - origin;
-    if (step.isNull())
+    if (QRect(corner(), picture.size()).contains(map.GetClientBound()))
         return;
+
+    // The window has come to the edge: back to the middle.
+    const QPoint step = corner() + QPoint(margin, margin);
     origin += step;
     QRegion uncovered = picture.rect();
     if (std::abs(step.x()) < picture.width() && std::abs(step.y()) < picture.height()) {
@@ -151,10 +186,16 @@ void PinLayer::followMap()
         draw(painter, part);
 }
 
+/// Where the picture lies in the window.
+QPoint PinLayer::corner() const
+{
+    return originOf(place) - origin;
+}
+
 void PinLayer::drawAll()
 {
-    origin = originOf(place);
-    picture = QPixmap(map.GetClientBound().size());
+    origin = originOf(place) + QPoint(margin, margin);
+    picture = QPixmap(map.GetClientBound().marginsAdded(margins).size());
     if (picture.isNull())
         return;
     picture.fill(Qt::transparent);
@@ -183,7 +224,7 @@ void PinLayer::draw(QPainter& painter, const QRect& area)
                       [](const Pin* pin) { return std::pair(pin->look->urgency, pin->vehicle); });
 
     painter.setClipRect(area);
-    painter.setCompositionMode(QPainter::CompositionMode_Clear);
+    painter.setCompositionMode(QPainter::CompositionMode_Source);
     painter.fillRect(area, Qt::transparent);
     painter.setCompositionMode(QPainter::CompositionMode_SourceOver);
     for (const Pin* pin : touched)
@@ -207,13 +248,14 @@ std::vector<PinLayer::Pin*> PinLayer::pinsAround(const QRect& area) const
     return found;
 }
 
-/// What a pin covers, seen from the map's origin.
-QRect PinLayer::extent(Pin& pin)
+const QRect& PinLayer::extent(Pin& pin)
 {
     if (pin.plate.image.isNull())
         pin.plate = NamePlate(pin.look->label, pin.look->labelColor);
-    return QRect(iconCorner(pin), icon(pin.look->icon).image.size()) |
-           QRect(pin.at + pin.plate.corner, pin.plate.image.size());
+    if (pin.extent.isEmpty())
+        pin.extent = QRect(iconCorner(pin), icon(pin.look->icon).image.size()) |
+                     QRect(pin.at + pin.plate.corner, pin.plate.image.size());
+    return pin.extent;
 }
 
 QPoint PinLayer::iconCorner(const Pin& pin)
@@ -232,8 +274,15 @@ void PinLayer::Paint(QPainter& painter)
 {
     if (pins.empty())
         return;
+    const bool moved = !(place == map.GetPlace());
     followMap();
-    painter.drawPixmap(0, 0, picture);
+    if (moved) {
+        // The whole window is painted anyway: changes need no painting of their own.
+        drawChanges();
+        if (changes.empty())
+            changeTimer.stop();
+    }
+    painter.drawPixmap(corner(), picture);
 }
 
 std::vector<DeviceId> PinLayer::Near(const QPointF& pixel, double halfSide) const

@@ -23,7 +23,8 @@ struct PinLook
 };
 
 /// Thousands of vehicles and their plates in one picture, which moves with the map. When a vehicle moves,
-/// only its spot is drawn anew, and soon, not at once: thousands may move in a moment.
+/// only its spot is drawn anew, and soon, not at once: thousands may move in a moment. The picture reaches
+/// beyond the window, so that most steps of a drag change nothing in it.
 class PinLayer
 {
 public:
@@ -52,19 +53,24 @@ private:
         std::optional<PinLook> look;   ///< as drawn
         QPoint at;                     ///< as drawn, seen from the pixel of the map's origin
         NamePlate plate;               ///< made when it is first seen
+        QRect extent;                  ///< what it covers, seen from there, too; empty until it is asked for
     };
 
     void change(const DeviceId& vehicle, const std::optional<PinLook>& look);
-    void drawChanges();
+    void showChanges();
+    QRegion drawChanges();
     QRect apply(Pin& pin, QPainter& painter);
+    bool looksAsWanted(const Pin& pin) const;
     void takeOver(Pin& pin);
+    QPoint pixelOf(const PinLook& look) const;
     bool isNear(const Pin& pin) const;
     void followMap();
     void drawAll();
+    QPoint corner() const;
     void draw(QPainter& painter, const QRect& area);
 
     std::vector<Pin*> pinsAround(const QRect& area) const;
-    QRect extent(Pin& pin);
+    const QRect& extent(Pin& pin);
     QPoint iconCorner(const Pin& pin);
     const PointPicture& icon(uint32_t id);
 

@@ -13,6 +13,7 @@
 #include <QMouseEvent>
 #include <QStandardPaths>
 #include <QTest>
+#include <QTimer>
 
 #include "demo/demo_platform.h"
 #include "mappage/tamsel.h"
@@ -78,7 +79,8 @@ private:
     double lastWork = threadTime();
 };
 
-/// Lets the vehicles drive, each once a second, all over the picture.
+/// Lets the vehicles drive, each ten metres every second, all over the picture. In each round they have
+/// another speed, by which its positions are known.
 void drive(std::stop_token stop, DemoPlatform& platform, int& rounds)
 {
     auto next = SteadyClock::now();
@@ -86,8 +88,8 @@ void drive(std::stop_token stop, DemoPlatform& platform, int& rounds)
         const int vehicle = number % vehicles;
         rounds = number / vehicles + 1;
         const double column = vehicle % 100, row = vehicle / 100;
-        platform.moveVehicle(vehicle, town.x + (column - 50) * spacing + rounds * 1e-5,
-                             town.y + (row - 25) * spacing, 40, 90);
+        platform.moveVehicle(vehicle, town.x + (column - 50) * spacing + rounds * 1e-4,
+                             town.y + (row - 25) * spacing, rounds, 90);
         next += std::chrono::microseconds(1s) / positionsPerSecond;
         std::this_thread::sleep_until(next);
     }
@@ -160,17 +162,16 @@ int main(int argc, char* argv[])
     application.work.clear();
     {
         const std::jthread hand(dragMap, window.childAt(960, 540));
-        QTest::qWait(int(std::chrono::milliseconds(length).count()));
+        QEventLoop loop; // QTest::qWait would sleep between events
+        QTimer::singleShot(length, &loop, &QEventLoop::quit);
+        loop.exec();
     }
     fleet.request_stop();
     fleet.join();
     const auto end = SteadyClock::now();
-    const double newest = town.x + rounds * 1e-5;
     const auto allNewest = [&] {
-        return std::ranges::all_of(shown, [&](const auto& entry) {
-            const double column = std::round((entry.second.lng - newest) / spacing);
-            return std::abs(entry.second.lng - newest - column * spacing) < 5e-6;
-        });
+        return std::ranges::all_of(shown,
+                                   [&](const auto& entry) { return qRound(entry.second.speed) == rounds; });
     };
     const bool complete = QTest::qWaitFor(allNewest, 10'000);
     const double delay = std::chrono::duration<double>(SteadyClock::now() - end).count();

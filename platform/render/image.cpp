@@ -33,6 +33,26 @@ uint8_t opacityOfSum(int sum)
 
 } // namespace
 
+QRect DrawnPart(const QImage& picture)
+{
+    int left = picture.width(), right = -1, top = -1, bottom = -1;
+    for (int y = 0; y < picture.height(); ++y) {
+        const auto* row = reinterpret_cast<const QRgb*>(picture.constScanLine(y));
+        const auto* end = row + picture.width();
+        const auto isDrawn = [](QRgb pixel) { return pixel != 0; };
+        const auto* first = std::find_if(row, end, isDrawn);
+        if (first == end)
+            continue;
+        while (!isDrawn(end[-1]))
+            --end;
+        left = std::min(left, int(first - row));
+        right = std::max(right, int(end - row) - 1);
+        top = top < 0 ? y : top;
+        bottom = y;
+    }
+    return top < 0 ? QRect() : QRect(QPoint(left, top), QPoint(right, bottom));
+}
+
 RImage::RImage(const QImage& picture)
     : hasAlpha(picture.hasAlphaChannel()),
       pixels(picture.convertToFormat(picture.format() == QImage::Format_ARGB32_Premultiplied

@@ -7,6 +7,9 @@
 
 class QPainter;
 
+/// The smallest part of a premultiplied picture that holds everything drawn; empty when nothing is.
+RENDER_EXPORT QRect DrawnPart(const QImage& picture);
+
 /// A picture of 32-bit pixels for symbols, fills and map layouts. Copies share their pixels until one is
 /// changed.
 class RENDER_EXPORT RImage

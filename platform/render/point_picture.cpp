@@ -1,6 +1,7 @@
 #include "platform/render/point_picture.h"
 
 #include "platform/render/geo_render.h"
+#include "platform/render/image.h"
 
 PointPicture::PointPicture(uint32_t pointType)
 {
@@ -12,14 +13,7 @@ PointPicture::PointPicture(uint32_t pointType)
     render.DrawPoint({double(reach), double(reach)}, 0, AlignCenter);
 
     const QImage drawn = render.GetRender()->GetImage();
-    QRect used;
-    for (int y = 0; y < drawn.height(); ++y) {
-        const auto* row = reinterpret_cast<const QRgb*>(drawn.constScanLine(y));
-        for (int x = 0; x < drawn.width(); ++x) {
-            if (row[x])
-                used |= QRect(x, y, 1, 1);
-        }
-    }
+    const QRect used = DrawnPart(drawn);
     if (!used.isEmpty())
         image = drawn.copy(used);
     corner = used.topLeft() - QPoint(reach, reach);

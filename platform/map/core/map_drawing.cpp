@@ -5,6 +5,7 @@
 #include "platform/map/core/geo_map.h"
 #include "platform/map/core/log_center.h"
 #include "platform/map/core/map_decorations.h"
+#include "platform/render/image.h"
 
 using namespace Qt::StringLiterals;
 using namespace std::chrono_literals;
@@ -18,6 +19,16 @@ constexpr auto sliceTime = 8ms;
 constexpr auto patience = 300ms;
 /// Milliseconds between two looks whether a store has its data.
 constexpr int storeInterval = 10;
+
+/// The less there is, the faster the map moves. The offset says where the part lies.
+QImage cut(const QImage& picture, const QRect& part)
+{
+    if (part.isEmpty())
+        return {};
+    QImage image = picture.copy(part);
+    image.setOffset(part.topLeft());
+    return image;
+}
 
 /// Clears a renderer, and lets it choose its symbols anew for the scale.
 void prepare(CGeoRender& render, double scale)
@@ -175,9 +186,11 @@ void MapDrawing::drawWatermark()
 QImage MapDrawing::takeLayers()
 {
     Refresh(picture.rect());
-    QImage drawn = features.GetRender()->GetImage().copy();
-    QPainter painter(&drawn);
-    painter.drawImage(0, 0, names.GetRender()->GetImage());
+    const QImage below = features.GetRender()->GetImage(), above = names.GetRender()->GetImage();
+    const QRect part = DrawnPart(below) | DrawnPart(above);
+    QImage drawn = cut(below, part);
+    if (!drawn.isNull())
+        QPainter(&drawn).drawImage(QPoint(), above, part);
     return drawn;
 }
 
@@ -185,7 +198,10 @@ QImage MapDrawing::takeOverlays()
 {
     Refresh(picture.rect());
     IRender& drawn = *overlay.GetRender();
-    return drawn.IsBitmapEmpty() ? QImage() : drawn.GetImage().copy();
+    if (drawn.IsBitmapEmpty())
+        return {};
+    const QImage image = drawn.GetImage();
+    return cut(image, DrawnPart(image));
 }
 
 // Put together

@@ -65,7 +65,8 @@ void MapPicture::Paint(QPainter& painter, const MapPlace& now) const
 {
     if (!shown || shown->image.isNull())
         return;
-    const QRectF target = now.FromPlace(shown->place, QRectF(shown->image.rect()));
+    const QRectF target =
+        now.FromPlace(shown->place, QRectF(shown->image.offset(), QSizeF(shown->image.size())));
     if (now.SameScale(shown->place))
         painter.drawImage(target.topLeft().toPoint(), shown->image);
     else if (target.intersects(painter.clipBoundingRect())) {

@@ -15,7 +15,8 @@ public:
     /// One part of the contents: drawn at once, or by the pass returned.
     using Part = std::function<std::unique_ptr<ILayerPass>()>;
 
-    /// Begin clears what is drawn on and says which parts there are; take gives what has been drawn.
+    /// Begin clears what is drawn on and says which parts there are; take gives what has been drawn,
+    /// which may be a part of the window that begins at the image's offset.
     MapPicture(std::function<std::vector<Part>()> begin, std::function<QImage()> take)
         : begin(std::move(begin)), take(std::move(take))
     {
