@@ -207,7 +207,7 @@ void PinLayer::drawAll()
     std::erase_if(pins, [](const auto& entry) { return !entry.second.wanted; });
     for (auto& [vehicle, pin] : pins) {
         takeOver(pin);
-        if (otherScreen || !isNear(pin))
+        if (otherScreen)
             pin.plate = {};
     }
     QPainter painter(&picture);

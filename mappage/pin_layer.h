@@ -52,8 +52,8 @@ private:
         bool changed = false;          ///< and waits to be drawn
         std::optional<PinLook> look;   ///< as drawn
         QPoint at;                     ///< as drawn, seen from the pixel of the map's origin
-        NamePlate plate;               ///< made when it is first seen
-        QRect extent;                  ///< what it covers, seen from there, too; empty until it is asked for
+        NamePlate plate; ///< made when it is first seen, and kept: 5,000 take a quarter of a second
+        QRect extent;    ///< what it covers, seen from there, too; empty until it is asked for
     };
 
     void change(const DeviceId& vehicle, const std::optional<PinLook>& look);

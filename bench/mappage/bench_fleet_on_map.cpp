@@ -57,6 +57,13 @@ public:
     std::vector<double>
         work; ///< milliseconds of processor time between two pictures, all that the window does
 
+    void restart()
+    {
+        delays.clear();
+        work.clear();
+        lastWork = threadTime();
+    }
+
     bool notify(QObject* receiver, QEvent* event) override
     {
         const bool moved = event->type() == QEvent::MouseMove && receiver->isWidgetType();
@@ -158,8 +165,7 @@ int main(int argc, char* argv[])
     }
     QTest::qWait(3000); // tiles
 
-    application.delays.clear();
-    application.work.clear();
+    application.restart();
     {
         const std::jthread hand(dragMap, window.childAt(960, 540));
         QEventLoop loop; // QTest::qWait would sleep between events
