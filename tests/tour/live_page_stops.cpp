@@ -53,6 +53,13 @@ struct Page
         });
     }
 
+    /// Ticks the whole fleet, or nothing.
+    void showFleet(bool show) const
+    {
+        DeviceModel& model = tree.devices();
+        model.setData(model.index(0, 0), show ? Qt::Checked : Qt::Unchecked, Qt::CheckStateRole);
+    }
+
     const Tour& tour;
     CMainFrame* frame;
     CPagePreview* page;
@@ -107,11 +114,20 @@ void lists(Tour& tour)
 void panes(Tour& tour)
 {
     const Page live(tour);
+    CMngPreview* grid = openWindows(tour, 9);
     live.page->middle().SetLayout(CChildPreview::Layout::VideoAndMap);
+    CGisMapPage* map = live.page->middle().map().page();
+    GisSetMapCenter(map, {113.25, 25.35});
+    GisSetCurLevel(map, 13);
     live.waitForMap();
-    tour.picture(u"video-and-map"_s, live.frame);
-
     CBottomPreview& bottom = live.page->bottom();
+    bottom.findChildren<CPngButton*>()[0]->click();
+    live.showFleet(true);
+    QTest::qWait(1000); // every vehicle has driven on
+    tour.picture(u"video-and-map"_s, live.frame);
+    live.showFleet(false);
+    grid->StopAllVideo();
+
     live.page->SetBottomExpanded(false);
     QCursor::setPos(bottom.mapToGlobal(bottom.rect().center()));
     bottom.findChildren<CPngButton*>()[1]->click();
@@ -125,9 +141,8 @@ void panes(Tour& tour)
 void map(Tour& tour)
 {
     const Page live(tour);
-    DeviceModel& model = live.tree.devices();
-    model.setData(model.index(0, 0), Qt::Checked, Qt::CheckStateRole);
-    const DeviceId vehicle = model.id(live.vehicle).device();
+    live.showFleet(true);
+    const DeviceId vehicle = live.tree.devices().id(live.vehicle).device();
     tour.waitFor("an address", [&] {
         const auto pin = tour.app.fleet.GetCachedAddress(vehicle);
         return pin && !pin->address.isEmpty();
@@ -156,7 +171,7 @@ void map(Tour& tour)
     emit tour.app.events.carStateChanged(vehicle, CarState::Alarm, LoadText(559));
     tour.waitFor("the pop-up", rest);
     tour.picture(u"map-alarm"_s, live.frame);
-    model.setData(model.index(0, 0), Qt::Unchecked, Qt::CheckStateRole);
+    live.showFleet(false);
 }
 
 void offLine(Tour& tour)

@@ -65,7 +65,8 @@ std::vector<VideoRequest> cameras(const Tour& tour, size_t count)
     return found;
 }
 
-/// Fills a page of live windows and waits until all of them move.
+} // namespace
+
 CMngPreview* openWindows(const Tour& tour, int count)
 {
     auto frame = tour.find<CChildPreview>();
@@ -83,6 +84,7 @@ CMngPreview* openWindows(const Tour& tour, int count)
     return grid;
 }
 
+namespace {
 void closeWindows(const Tour& tour)
 {
     auto frame = tour.find<CChildPreview>();

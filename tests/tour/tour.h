@@ -45,6 +45,10 @@ private:
     const QString folder;
 };
 
+class CMngPreview;
+/// Fills a page of live windows and waits until all of them move.
+CMngPreview* openWindows(const Tour& tour, int count);
+
 /// A page, window, dialog or menu of the program.
 struct Stop
 {
