@@ -4,7 +4,7 @@
 
 class QPainter;
 
-/// How many pixels of the screen one of the guide's is.
+/// How many pixels of the screen stand for one at 96 DPI.
 double ScreenZoom();
 
 /// The plate with a name that stands above a position. Its pixels are those of the screen; very long names

@@ -245,8 +245,7 @@ void Skin::mapCursor(QPainter& painter, const QString& glyphName) const
          {QRectF(15, 5, 1, 8), QRectF(15, 18, 1, 8), QRectF(5, 15, 8, 1), QRectF(18, 15, 8, 1)})
         cross.addRect(arm);
     draw(cross);
-    if (glyphName != "-"_L1)
-        draw(icons.glyph(glyphName, 13).translated(18, 18));
+    draw(icons.glyph(glyphName, 13).translated(18, 18));
 }
 
 void Skin::layout(QPainter& painter, QRect box, State state, int columns, const QString& largeWindows)

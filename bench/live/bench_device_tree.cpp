@@ -5,19 +5,17 @@
 
 #include <QApplication>
 #include <QElapsedTimer>
-#include <QTemporaryDir>
 
 #include "demo/demo_platform.h"
 #include "program/controls/theme.h"
 #include "program/live/device_tree_ctrl.h"
+#include "tests/testing/home.h"
 
 using namespace Qt::StringLiterals;
 
 int main(int argc, char* argv[])
 {
-    const QTemporaryDir home;
-    qputenv("XDG_CONFIG_HOME", home.path().toUtf8());
-    qputenv("XDG_DATA_HOME", home.path().toUtf8());
+    const Home home;
     qputenv("QT_QPA_PLATFORM", "offscreen");
     QApplication application(argc, argv);
     Theme::apply();

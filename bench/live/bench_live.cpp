@@ -7,24 +7,18 @@
 // With more than two minutes it also says how the memory grows.
 
 #include <cstdio>
-#include <ctime>
 
 #include <QApplication>
 #include <QElapsedTimer>
 #include <QProcess>
-#include <QTemporaryDir>
 #include <QTest>
 
+#include "bench/player/plain_ffmpeg.h"
 #include "netclient/session/session.h"
 #include "program/live/live_grid.h"
 #include "support/base/time.h"
 #include "support/player/cushion.h"
-#include "support/records/media_frame.h"
-
-extern "C" {
-#include <libavcodec/avcodec.h>
-#include <libswscale/swscale.h>
-}
+#include "tests/testing/home.h"
 
 using namespace std::chrono;
 using namespace Qt::StringLiterals;
@@ -33,11 +27,6 @@ namespace {
 constexpr int windows = CMngPreview::Windows;
 constexpr int rate = 25;
 constexpr milliseconds usualCushion(500);
-
-double processorTime()
-{
-    return double(std::clock()) / CLOCKS_PER_SEC;
-}
 
 /// Resident memory in MB.
 double memory()
@@ -133,44 +122,16 @@ private:
 /// Processors that FFmpeg alone needs for all streams in real time.
 double plainFfmpeg(const std::vector<std::unique_ptr<Witness>>& streams, QSize size)
 {
-    std::vector<AVCodecContext*> decoders;
     size_t pictures = INT_MAX;
-    for (const auto& stream : streams) {
-        decoders.push_back(avcodec_alloc_context3(avcodec_find_decoder(AV_CODEC_ID_H264)));
-        decoders.back()->thread_count = 1;
-        avcodec_open2(decoders.back(), nullptr, nullptr);
+    for (const auto& stream : streams)
         pictures = std::min(pictures, stream->frames.size());
-    }
-    SwsContext* scaler = nullptr;
-    AVFrame* picture = av_frame_alloc();
-    AVPacket* packet = av_packet_alloc();
-    QImage image(size, QImage::Format_RGB32);
-    uint8_t* const pixels = image.bits();
-    const int lineSize = int(image.bytesPerLine());
-
+    PlainFfmpeg ffmpeg(streams.size(), size);
     const double before = processorTime();
     for (size_t number = 0; number < pictures; ++number) {
-        for (size_t stream = 0; stream < streams.size(); ++stream) {
-            const QByteArray& frame = streams[stream]->frames[number];
-            av_new_packet(packet, int(frame.size() - VxFrameHeader::Size));
-            std::memcpy(packet->data, frame.data() + VxFrameHeader::Size, size_t(packet->size));
-            avcodec_send_packet(decoders[stream], packet);
-            av_packet_unref(packet);
-            if (avcodec_receive_frame(decoders[stream], picture) != 0)
-                continue;
-            scaler = sws_getCachedContext(scaler, picture->width, picture->height,
-                                          AVPixelFormat(picture->format), size.width(), size.height(),
-                                          AV_PIX_FMT_BGRA, SWS_BILINEAR, nullptr, nullptr, nullptr);
-            sws_scale(scaler, picture->data, picture->linesize, 0, picture->height, &pixels, &lineSize);
-        }
+        for (size_t stream = 0; stream < streams.size(); ++stream)
+            ffmpeg.show(stream, streams[stream]->frames[number]);
     }
-    const double used = processorTime() - before;
-    av_packet_free(&packet);
-    av_frame_free(&picture);
-    sws_freeContext(scaler);
-    for (AVCodecContext* decoder : decoders)
-        avcodec_free_context(&decoder);
-    return used * rate / double(pictures);
+    return (processorTime() - before) * rate / double(pictures);
 }
 
 void measure(CDunmarrowApp& app, int seconds)
@@ -234,9 +195,7 @@ void measure(CDunmarrowApp& app, int seconds)
 
 int main(int argc, char** argv)
 {
-    const QTemporaryDir home;
-    qputenv("XDG_CONFIG_HOME", home.path().toUtf8());
-    qputenv("XDG_DATA_HOME", home.path().toUtf8());
+    const Home home;
     QApplication application(argc, argv);
     QProcess platform;
     platform.setProcessChannelMode(QProcess::ForwardedErrorChannel);

@@ -11,13 +11,13 @@
 
 #include <QApplication>
 #include <QMouseEvent>
-#include <QStandardPaths>
 #include <QTest>
 #include <QTimer>
 
 #include "demo/demo_platform.h"
 #include "mappage/tamsel.h"
 #include "program/shell/login_attempt.h"
+#include "tests/testing/home.h"
 
 using namespace std::chrono_literals;
 using namespace Qt::StringLiterals;
@@ -133,7 +133,7 @@ void dragMap(std::stop_token stop, QWidget* map)
 int main(int argc, char* argv[])
 {
     qputenv("QT_QPA_PLATFORM", "offscreen");
-    QStandardPaths::setTestModeEnabled(true);
+    const Home home;
     Application application(argc, argv);
     const std::chrono::seconds length(argc > 1 ? std::atoi(argv[1]) : 20);
 

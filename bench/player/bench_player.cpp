@@ -2,22 +2,16 @@
 // time with that of FFmpeg alone decoding and scaling the same streams.
 
 #include <cstdio>
-#include <ctime>
 #include <thread>
 
 #include <QGuiApplication>
 #include <QImage>
 #include <QPainter>
 
+#include "bench/player/plain_ffmpeg.h"
 #include "support/player/play_wnd.h"
 #include "support/player/vxplay.h"
-#include "support/records/media_frame.h"
 #include "tests/support/player/camera.h"
-
-extern "C" {
-#include <libavcodec/avcodec.h>
-#include <libswscale/swscale.h>
-}
 
 using namespace std::chrono;
 
@@ -71,51 +65,18 @@ private:
     std::vector<QByteArray> recording;
 };
 
-double processorTime()
-{
-    return double(std::clock()) / CLOCKS_PER_SEC;
-}
-
 /// Processors used when the streams run in real time.
 double plainFfmpeg(const Cameras& cameras)
 {
-    std::vector<AVCodecContext*> decoders;
-    for (int i = 0; i < streams; ++i) {
-        decoders.push_back(avcodec_alloc_context3(avcodec_find_decoder(AV_CODEC_ID_H264)));
-        decoders.back()->thread_count = 1;
-        avcodec_open2(decoders.back(), nullptr, nullptr);
-    }
-    SwsContext* scaler =
-        sws_getContext(cameraSize.width(), cameraSize.height(), AV_PIX_FMT_YUV420P, windowSize.width(),
-                       windowSize.height(), AV_PIX_FMT_BGRA, SWS_BILINEAR, nullptr, nullptr, nullptr);
-    AVFrame* picture = av_frame_alloc();
-    AVPacket* packet = av_packet_alloc();
-    QImage image(windowSize, QImage::Format_RGB32);
-    uint8_t* const pixels = image.bits();
-    const int lineSize = int(image.bytesPerLine());
-
+    PlainFfmpeg ffmpeg(streams, windowSize);
     double before = 0;
     for (int number = 0; number < pictures; ++number) {
         if (number == warmUp)
             before = processorTime();
-        for (int stream = 0; stream < streams; ++stream) {
-            const QByteArray frame = cameras.frame(stream, number);
-            av_new_packet(packet, int(frame.size() - VxFrameHeader::Size));
-            std::memcpy(packet->data, frame.data() + VxFrameHeader::Size, size_t(packet->size));
-            avcodec_send_packet(decoders[size_t(stream)], packet);
-            av_packet_unref(packet);
-            if (avcodec_receive_frame(decoders[size_t(stream)], picture) == 0)
-                sws_scale(scaler, picture->data, picture->linesize, 0, picture->height, &pixels, &lineSize);
-        }
+        for (int stream = 0; stream < streams; ++stream)
+            ffmpeg.show(size_t(stream), cameras.frame(stream, number));
     }
-    const double used = processorTime() - before;
-
-    av_packet_free(&packet);
-    av_frame_free(&picture);
-    sws_freeContext(scaler);
-    for (AVCodecContext* decoder : decoders)
-        avcodec_free_context(&decoder);
-    return used * rate / (pictures - warmUp);
+    return (processorTime() - before) * rate / (pictures - warmUp);
 }
 
 /// The same for players, with painting their windows.

@@ -11,7 +11,7 @@ class EmptyNote : public QWidget
     Q_OBJECT
 
 public:
-    /// The picture is one of the skin's: Empty_Record.png, Empty_Search.png, Empty_Vehicle.png.
+    /// The picture is one of the skin's whose names begin with Empty_.
     EmptyNote(QAbstractItemView* list, const QString& picture);
 
     /// What is missing, and why or what to do about it.

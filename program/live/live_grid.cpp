@@ -50,7 +50,6 @@ void CMngPreview::addWindow(int index)
     connect(window, &CDlgPreview::channelChanged, this, [this, window] {
         if (oneWindow && !window->isPlaying() && window->index() == selected)
             ShowOneWindow(-1);
-        emit openChannelsChanged();
         if (window->index() == selected)
             emit selectionChanged();
     });

@@ -65,8 +65,6 @@ public:
     void OnShowPage(bool shown) override;
 
 signals:
-    /// A window shows another channel than before, or none.
-    void openChannelsChanged();
     /// Another window is selected, or the selected one shows something else.
     void selectionChanged();
     /// Pages, windows on a page or the page shown.

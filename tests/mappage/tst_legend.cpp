@@ -5,6 +5,7 @@
 #include "langstrings/language.h"
 #include "mappage/legend.h"
 #include "platform/render/render_manager.h"
+#include "support/base/files.h"
 #include "tests/testing/kept_picture.h"
 #include "tests/testing/test.h"
 
@@ -30,11 +31,11 @@ void LegendTest::explainsPins()
     for (const int zoom : {1, 2}) {
         CRenderManager::DeleteObject();
         CRenderManager::SetDpi(96 * zoom, 96 * zoom);
-        CRenderManager::GetRenderManager().InitRoot(QStringLiteral(DATA_DIR "/sysdata/symbol"));
+        CRenderManager::GetRenderManager().InitRoot(Folders::data() + "/sysdata/symbol"_L1);
         QVERIFY(CRenderManager::GetRenderManager().Load(u"google"_s));
         int top = 0;
         for (const QString& file : {u"CHS/VelmoraChs.xml"_s, u"ENG/VelmoraEng.xml"_s}) {
-            const int language = InitLanguageLibW(QStringLiteral(DATA_DIR "/Language/") + file);
+            const int language = InitLanguageLibW(Folders::data() + "/Language/"_L1 + file);
             QVERIFY(language);
             painter.resetTransform();
             painter.translate(zoom == 1 ? 0 : size.width(), top);

@@ -1,11 +1,8 @@
 // The controls that float over a map page, beside the demo platform's map server.
 
-#include <QTemporaryDir>
-
-#include "demo/demo_platform.h"
 #include "mappage/gis_map_page.h"
 #include "platform/mapwindow/geo_drag_nav_frame.h"
-#include "support/base/files.h"
+#include "tests/mappage/map_pages.h"
 #include "tests/testing/test.h"
 
 using namespace Qt::StringLiterals;
@@ -15,9 +12,7 @@ class PageControlsTest : public Test
     Q_OBJECT
 
 private slots:
-    void initTestCase();
     void cleanup();
-    void cleanupTestCase();
 
     void sliderHasAPlaceForEachLevel_data();
     void sliderHasAPlaceForEachLevel();
@@ -44,8 +39,7 @@ private:
     void search(const QString& text);
     QString row(int index) { return control<PlaceList>().item(index)->text(); }
 
-    const QTemporaryDir settingsFolder;
-    std::unique_ptr<DemoPlatform> platform;
+    MapPages pages;
     std::unique_ptr<QWidget> host;
     CGisMapPage* page = nullptr;
 };
@@ -60,19 +54,6 @@ void setLanguage(const QString& file)
 }
 
 } // namespace
-
-void PageControlsTest::initTestCase()
-{
-    qputenv("XDG_CONFIG_HOME", settingsFolder.path().toLocal8Bit());
-    platform = std::make_unique<DemoPlatform>();
-    const QString server = u"http://127.0.0.1:%1"_s.arg(platform->mapPort());
-    QVERIFY(writeFile(
-        Folders::settings() + "/WebServices.xml"_L1,
-        u"<WebServices><Service name='PlaceSearch' servers='%1'/></WebServices>"_s.arg(server).toUtf8()));
-    GisInitLib();
-    GisSetMapLibOpction(
-        {.mapType = 7, .serverUrl = server + "/Hallowel.exe"_L1, .addressService = PlatformAddresses});
-}
 
 void PageControlsTest::openPage()
 {
@@ -89,11 +70,6 @@ void PageControlsTest::cleanup()
 {
     host.reset();
     GisClearMapData(MapData::Everything);
-}
-
-void PageControlsTest::cleanupTestCase()
-{
-    GisReleaseLib();
 }
 
 PanelButton& PageControlsTest::button(const QString& text)
@@ -282,7 +258,7 @@ void PageControlsTest::searchSaysWhyThereIsNothing()
     auto& list = control<PlaceList>();
     search(u"加油站"_s);
     QTRY_VERIFY(list.count() > 1);
-    platform->reply("BESN", {.code = 500}, 1);
+    pages.platform.reply("BESN", {.code = 500}, 1);
     search(u"加油站"_s);
     QTRY_VERIFY2(row(0).contains(u"查询失败"_s), qPrintable(row(0)));
     const PointD before = GisGetScreenCenter(page);

@@ -1,12 +1,10 @@
 // The tools of a map page and its recorded track, used with the mouse.
 
-#include <QStandardPaths>
 #include <QTemporaryDir>
 
-#include "demo/demo_platform.h"
 #include "mappage/gis_map_page.h"
-#include "support/base/files.h"
 #include "support/base/seam.h"
+#include "tests/mappage/map_pages.h"
 #include "tests/mappage/tool_window.h"
 #include "tests/mappage/track_frames.h"
 #include "tests/testing/test.h"
@@ -20,7 +18,6 @@ class PageToolsTest : public Test
 private slots:
     void initTestCase();
     void cleanup();
-    void cleanupTestCase();
 
     void measuresDistance();
     void drawsRoutes();
@@ -39,7 +36,7 @@ private:
     /// Pixels of nearly that colour.
     int count(const QColor& color);
 
-    std::unique_ptr<DemoPlatform> platform;
+    const MapPages pages;
     std::unique_ptr<ToolWindow> window;
     QString said;
 };
@@ -51,12 +48,6 @@ const DeviceId vehicle(u"4403000101000000000000000001"_s);
 
 void PageToolsTest::initTestCase()
 {
-    QStandardPaths::setTestModeEnabled(true);
-    platform = std::make_unique<DemoPlatform>();
-    GisInitLib();
-    GisSetMapLibOpction({.mapType = 7,
-                         .serverUrl = u"http://127.0.0.1:%1/Hallowel.exe"_s.arg(platform->mapPort()),
-                         .addressService = PlatformAddresses});
     QVERIFY(GisSetLanguageXmlW(Folders::data() + "/Language/CHS/VelmoraChs.xml"_L1));
     showMessage.provide([this](const QString& text, const QString&, MessageKind) {
         said = text;
@@ -75,11 +66,6 @@ void PageToolsTest::cleanup()
 {
     window.reset();
     GisClearMapData(MapData::Everything);
-}
-
-void PageToolsTest::cleanupTestCase()
-{
-    GisReleaseLib();
 }
 
 int PageToolsTest::count(const QColor& color)

@@ -11,7 +11,7 @@
 #include "program/controls/desktop.h"
 #include "support/base/files.h"
 #include "support/base/seam.h"
-#include "tests/program/shell/home.h"
+#include "tests/testing/home.h"
 #include "tests/tour/tour.h"
 
 using namespace Qt::StringLiterals;

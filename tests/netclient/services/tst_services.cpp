@@ -1,7 +1,5 @@
 #include <future>
 
-#include <QStandardPaths>
-
 #include "demo/demo_platform.h"
 #include "netclient/devcontrol/ptz.h"
 #include "netclient/services/devices.h"
@@ -11,6 +9,7 @@
 #include "netclient/services/recordings.h"
 #include "netclient/services/servers.h"
 #include "support/base/time.h"
+#include "tests/testing/home.h"
 #include "tests/testing/test.h"
 
 using namespace std::chrono_literals;
@@ -64,7 +63,6 @@ class ServicesTest : public Test
     Q_OBJECT
 
 private slots:
-    void initTestCase() { QStandardPaths::setTestModeEnabled(true); }
     void requestsFollowTheProtocol_data();
     void requestsFollowTheProtocol();
     void textsCannotAddRequests();
@@ -81,6 +79,9 @@ private slots:
     void nobodyCommandsDevicesUnseen();
     void movementsNeedNoAnswer();
     void silenceHidesFewPositions(); // last: it moves the clock
+
+private:
+    const Home home;
 };
 
 void ServicesTest::requestsFollowTheProtocol_data()

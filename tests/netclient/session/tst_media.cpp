@@ -1,12 +1,11 @@
 #include <future>
 
-#include <QStandardPaths>
-
 #include "demo/demo_platform.h"
 #include "netclient/services/devices.h"
 #include "netclient/session/media_frames.h"
 #include "netclient/session/talk.h"
 #include "support/records/media_frame.h"
+#include "tests/testing/home.h"
 #include "tests/testing/test.h"
 
 using namespace std::chrono_literals;
@@ -84,7 +83,6 @@ class MediaTest : public Test
     Q_OBJECT
 
 private slots:
-    void initTestCase() { QStandardPaths::setTestModeEnabled(true); }
     void streamsBothWays_data();
     void streamsBothWays();
     void streamsStartAgain();
@@ -93,6 +91,9 @@ private slots:
     void refusalsHaveReasons();
     void talksBack();
     void packetsBecomeFrames();
+
+private:
+    const Home home;
 };
 
 void MediaTest::streamsBothWays_data()

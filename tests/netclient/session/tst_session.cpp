@@ -1,12 +1,11 @@
 #include <future>
 
-#include <QStandardPaths>
-
 #include "demo/demo_platform.h"
 #include "netclient/services/devices.h"
 #include "netclient/session/push_reader.h"
 #include "netclient/session/record_queue.h"
 #include "support/base/time.h"
+#include "tests/testing/home.h"
 #include "tests/testing/test.h"
 
 using namespace std::chrono_literals;
@@ -31,11 +30,7 @@ class SessionTest : public Test
     Q_OBJECT
 
 private slots:
-    void initTestCase()
-    {
-        QStandardPaths::setTestModeEnabled(true);
-        Clock::advance(1ms); // threads look at the clock often from now on
-    }
+    void initTestCase() { Clock::advance(1ms); } // threads look at the clock often from now on
     void loginTellsEachStepAndVerdict_data();
     void loginTellsEachStepAndVerdict();
     void loginsWithoutAServerSaySo();
@@ -72,6 +67,8 @@ private:
         [&] { QTRY_VERIFY(alarm || (alarm = GetAlarmInfo(instance))); }();
         return alarm;
     }
+
+    const Home home;
 };
 
 void SessionTest::loginTellsEachStepAndVerdict_data()

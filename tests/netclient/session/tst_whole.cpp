@@ -1,13 +1,13 @@
 #include <set>
 
 #include <QDir>
-#include <QStandardPaths>
 
 #include "demo/demo_platform.h"
 #include "netclient/services/devices.h"
 #include "netclient/session/video.h"
 #include "support/base/files.h"
 #include "support/base/time.h"
+#include "tests/testing/home.h"
 #include "tests/testing/test.h"
 
 using namespace std::chrono_literals;
@@ -40,7 +40,6 @@ class WholeTest : public Test
     Q_OBJECT
 
 private slots:
-    void initTestCase() { QStandardPaths::setTestModeEnabled(true); }
     void aDayOfWork();
 
 private:
@@ -52,6 +51,7 @@ private:
     }
     void loadTree(const QString& id = {}, DeviceNodeKind kind = DeviceNodeKind::Domain);
 
+    const Home home;
     std::unique_ptr<LibInstance> instance;
     int devices = 0;
     std::vector<VideoRequest> cameras; ///< on line, all with the same view: the platform has to draw only one

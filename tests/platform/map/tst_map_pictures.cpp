@@ -1,5 +1,6 @@
 // A town drawn by a map, compared with the pictures kept here.
 
+#include "support/base/files.h"
 #include "tests/platform/map/map_on_paper.h"
 #include "tests/platform/map/town.h"
 #include "tests/testing/kept_picture.h"
@@ -29,7 +30,7 @@ static void loadSymbols(int dpi)
 {
     CRenderManager::DeleteObject();
     CRenderManager::SetDpi(dpi, dpi);
-    CRenderManager::GetRenderManager().InitRoot(QStringLiteral(DATA_DIR "/sysdata/symbol"));
+    CRenderManager::GetRenderManager().InitRoot(Folders::data() + "/sysdata/symbol"_L1);
     QVERIFY(CRenderManager::GetRenderManager().Load(u"google"_s));
 }
 

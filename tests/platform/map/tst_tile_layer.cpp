@@ -1,11 +1,10 @@
-#include <QTemporaryDir>
-
 #include "demo/map/map_picture.h"
 #include "platform/map/core/vect_layer.h"
 #include "platform/map/stores/tile_layer.h"
 #include "support/base/time.h"
 #include "tests/platform/map/map_on_paper.h"
 #include "tests/platform/map/platform_tiles.h"
+#include "tests/testing/home.h"
 #include "tests/testing/test.h"
 
 using namespace std::chrono_literals;
@@ -124,20 +123,14 @@ class TestTileLayer : public Test
     Q_OBJECT
 
 private slots:
-    void initTestCase();
     void liesUnderData_data();
     void liesUnderData();
     void growsWithTheResolution();
     void showsPlatformMap();
 
 private:
-    const QTemporaryDir cacheFolder;
+    const Home home;
 };
-
-void TestTileLayer::initTestCase()
-{
-    qputenv("XDG_CACHE_HOME", cacheFolder.path().toLocal8Bit());
-}
 
 void TestTileLayer::liesUnderData_data()
 {

@@ -8,6 +8,7 @@
 #include "platform/map/stores/visible_tiles.h"
 #include "support/base/files.h"
 #include "support/base/time.h"
+#include "tests/testing/home.h"
 #include "tests/testing/test.h"
 #include "tests/testing/web_peer.h"
 
@@ -58,12 +59,11 @@ private:
     /// Shows the tiles again and again, as a window does whose tiles change.
     static bool showsAll(VisibleTiles& tiles, int level, const TileRange& range);
 
-    const QTemporaryDir cacheFolder;
+    const Home home;
 };
 
 void TestTileLoading::initTestCase()
 {
-    qputenv("XDG_CACHE_HOME", cacheFolder.path().toLocal8Bit());
     Clock::advance(1ms); // threads and timers look at the clock from now on
 }
 

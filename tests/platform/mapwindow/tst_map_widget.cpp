@@ -5,6 +5,7 @@
 #include <QWheelEvent>
 
 #include "platform/mapwindow/map_widget.h"
+#include "support/base/files.h"
 #include "tests/platform/map/town.h"
 #include "tests/testing/test.h"
 
@@ -66,7 +67,7 @@ private slots:
 void MapWidgetTest::initTestCase()
 {
     CGeoRender::InitRenderContext();
-    CRenderManager::GetRenderManager().InitRoot(QStringLiteral(DATA_DIR "/sysdata/symbol"));
+    CRenderManager::GetRenderManager().InitRoot(Folders::data() + "/sysdata/symbol"_L1);
     QVERIFY(CRenderManager::GetRenderManager().Load(u"google"_s));
 }
 

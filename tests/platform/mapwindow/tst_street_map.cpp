@@ -2,14 +2,15 @@
 
 #include <random>
 
-#include <QTemporaryDir>
 #include <QWheelEvent>
 
 #include "platform/map/core/geo_point.h"
 #include "platform/map/core/vect_layer.h"
 #include "platform/map/stores/tile_layer.h"
 #include "platform/mapwindow/map_widget.h"
+#include "support/base/files.h"
 #include "tests/platform/map/platform_tiles.h"
+#include "tests/testing/home.h"
 #include "tests/testing/test.h"
 
 using namespace Qt::StringLiterals;
@@ -23,14 +24,13 @@ private slots:
     void streetsFollowTheMouse();
 
 private:
-    const QTemporaryDir cacheFolder;
+    const Home home;
 };
 
 void StreetMapTest::initTestCase()
 {
-    qputenv("XDG_CACHE_HOME", cacheFolder.path().toLocal8Bit());
     CGeoRender::InitRenderContext();
-    CRenderManager::GetRenderManager().InitRoot(QStringLiteral(DATA_DIR "/sysdata/symbol"));
+    CRenderManager::GetRenderManager().InitRoot(Folders::data() + "/sysdata/symbol"_L1);
     QVERIFY(CRenderManager::GetRenderManager().Load(u"google"_s));
 }
 

@@ -7,6 +7,7 @@
 
 #include "platform/render/geo_render.h"
 #include "platform/render/point_picture.h"
+#include "support/base/files.h"
 #include "tests/testing/kept_picture.h"
 #include "tests/testing/test.h"
 
@@ -18,7 +19,7 @@ constexpr QSize cell(150, 64); ///< pixels at 96 DPI
 constexpr int columns = 6;
 
 const QString testLibrary = QStringLiteral(SYMBOL_ROOT "/every_kind");
-const QString mapLibrary = QStringLiteral(DATA_DIR "/sysdata/symbol/google");
+const QString mapLibrary = Folders::data() + "/sysdata/symbol/google"_L1;
 
 void loadSymbols(const QString& library, int dpi)
 {

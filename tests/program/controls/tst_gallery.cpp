@@ -250,8 +250,8 @@ QWidget* GalleryTest::alarmLog() const
     list->topLevelItem(2)->setSelected(true);
 
     auto failure =
-        label(u"导出失败：没有写入权限 /home/op/Export。请在系统设置中选择其他目录。",
-              u"Export failed: no right to write to /home/op/Export. Choose another folder in Settings.");
+        label(u"导出失败：没有写入文件夹“报警记录”的权限。请在系统设置中选择其他目录。",
+              u"Export failed: no right to write to the folder Alarms. Choose another folder in Settings.");
     Theme::setLook(failure, Theme::Look::Error);
     auto tabs = new QTabBar;
     tabs->addTab(say(u"车辆定位", u"Positions"));

@@ -3,7 +3,7 @@
 #include "demo/demo_platform.h"
 #include "netclient/session/session.h"
 #include "program/shell/dunmarrow_app.h"
-#include "tests/program/shell/home.h"
+#include "tests/testing/home.h"
 #include "tests/testing/test.h"
 
 /// The program without its main window, signed in to a platform of its own, with the device list loaded.

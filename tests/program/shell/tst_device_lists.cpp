@@ -1,6 +1,6 @@
 #include "program/shell/device_list.h"
 #include "program/shell/station_list.h"
-#include "tests/program/shell/home.h"
+#include "tests/testing/home.h"
 #include "tests/testing/test.h"
 
 using namespace Qt::StringLiterals;

@@ -11,7 +11,7 @@
 #include "support/base/seam.h"
 #include "support/base/text.h"
 #include "support/base/time.h"
-#include "tests/program/shell/home.h"
+#include "tests/testing/home.h"
 #include "tests/testing/test.h"
 
 using namespace Qt::StringLiterals;

@@ -1,5 +1,5 @@
 #include "program/shell/operation_log.h"
-#include "tests/program/shell/home.h"
+#include "tests/testing/home.h"
 #include "tests/testing/test.h"
 
 using namespace Qt::StringLiterals;

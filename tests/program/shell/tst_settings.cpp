@@ -8,7 +8,7 @@
 #include "support/base/files.h"
 #include "support/base/text.h"
 #include "support/base/xml.h"
-#include "tests/program/shell/home.h"
+#include "tests/testing/home.h"
 #include "tests/testing/test.h"
 
 using namespace Qt::StringLiterals;

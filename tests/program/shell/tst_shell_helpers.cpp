@@ -16,7 +16,7 @@
 #include "program/shell/spreadsheet.h"
 #include "support/base/files.h"
 #include "support/base/seam.h"
-#include "tests/program/shell/home.h"
+#include "tests/testing/home.h"
 #include "tests/testing/test.h"
 
 using namespace Qt::StringLiterals;

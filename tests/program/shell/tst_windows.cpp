@@ -13,7 +13,7 @@
 #include "program/shell/window_sequence.h"
 #include "support/base/seam.h"
 #include "support/base/time.h"
-#include "tests/program/shell/home.h"
+#include "tests/testing/home.h"
 #include "tests/testing/test.h"
 #include "tests/testing/visible.h"
 

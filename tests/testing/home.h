@@ -2,7 +2,7 @@
 
 #include <QTemporaryDir>
 
-/// Folders of an operator who never started the program, for one test.
+/// Folders of an operator who never started the program, for as long as this lives.
 class Home
 {
 public:
@@ -10,6 +10,7 @@ public:
     {
         qputenv("XDG_CONFIG_HOME", folder.filePath(QStringLiteral("config")).toUtf8());
         qputenv("XDG_DATA_HOME", folder.filePath(QStringLiteral("data")).toUtf8());
+        qputenv("XDG_CACHE_HOME", folder.filePath(QStringLiteral("cache")).toUtf8());
     }
 
 private:
