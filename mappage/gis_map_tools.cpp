@@ -6,6 +6,24 @@
 #include "mappage/object_drawing.h"
 #include "mappage/tamsel_app.h"
 
+/// Draws a text in a yellow box above a position.
+static void drawLabel(QPainter& painter, const QPointF& position, const QString& text)
+{
+    constexpr int fontSize = 12, above = 8; // at 96 DPI
+    const double zoom = ScreenZoom();
+    const int border = qRound(zoom);
+    QFont font = painter.font();
+    font.setPixelSize(qRound(fontSize * zoom));
+    painter.setFont(font);
+    QRect box({}, painter.fontMetrics().size(0, text) + QSize(4, 2) * zoom);
+    box.moveCenter(position.toPoint());
+    box.moveBottom(qRound(position.y() - above * zoom) - 1);
+    painter.fillRect(box, QColor(0x0000FF));
+    painter.fillRect(box.adjusted(border, border, -border, -border), QColor(0xFCFCDC));
+    painter.setPen(QColor(0xAA5930));
+    painter.drawText(box, Qt::AlignCenter, text);
+}
+
 void CGisMapTools::OnLButtonDown(const MapMouse& mouse)
 {
     if (std::exchange(finished, false))
@@ -50,7 +68,6 @@ void CGisMapTools::Draw(QPainter& painter)
     if (GetPoints().empty())
         return;
     GIS_PRELINE path;
-    path.labels = true;
     QPolygonF corners;
     for (const PointD& point : GetPoints()) {
         const PointD place = map.PJtoBL(point);
@@ -71,11 +88,11 @@ void CGisMapTools::Draw(QPainter& painter)
         painter.setPen(pen);
         painter.drawLine(corners.last(), mouse);
     }
-    painter.restore();
-    DrawLineLengths(map, painter, {{path.id, path}});
     if (!finished) {
-        constexpr int belowCursor = 20; // above it stands the length at the point just set
-        const NamePlate hint(MapText(95), NamePlate::offLine);
-        painter.drawImage(mouse + QPointF(hint.corner.x(), belowCursor * ScreenZoom()), hint.image);
+        constexpr int belowCursor = 46; // above it stands the length at the point just set
+        drawLabel(painter, mouse + QPointF(0, belowCursor * ScreenZoom()), MapText(95));
     }
+    for (int i = 0; i < corners.size(); ++i)
+        drawLabel(painter, corners[i], LengthText(path, size_t(i)));
+    painter.restore();
 }

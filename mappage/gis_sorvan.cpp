@@ -16,6 +16,12 @@ static const DeviceId playedPin(u"played"_s);
 /// Pixels around a position in which the mouse means what is there.
 constexpr int popupReach = 16;
 
+static PopupText carPopup(const CarPin& pin, bool played)
+{
+    const int addressMode = CTamselApp::GetInstance().GetOptions().addressMode;
+    return CarPopup(pin, played, addressMode == GIS_LIB_OPTION::coordinatesOnly);
+}
+
 /// A red circle that grows and fades at a vehicle, until it is taken away.
 class AlarmPulse : public CGeoAnimate
 {
@@ -42,10 +48,7 @@ CGisSorvan::CGisSorvan(QWidget* parent) : CGeoSorvan(parent)
     });
     connect(&player, &TrackPlayer::changed, this, &CGisSorvan::showPlayed);
     connect(&player, &TrackPlayer::arrived, this, &CGisSorvan::showArrived);
-    connect(&player, &TrackPlayer::moved, this, [this](const PointD& from, bool wanted) {
-        followSeen &= !wanted;
-        follow(from, player.GetVehicle().Place());
-    });
+    connect(&player, &TrackPlayer::moved, this, &CGisSorvan::followPlayed);
     connect(&player, &TrackPlayer::ended, this, [this] {
         if (events.trackEnded)
             events.trackEnded(player.GetVehicle().car.gps.PUID);
@@ -267,6 +270,29 @@ void CGisSorvan::showPlayed()
     FreshExtern();
 }
 
+/// The map goes on when the vehicle's pop-up would lose its room.
+void CGisSorvan::followPlayed(const PointD& before, bool wanted)
+{
+    const PointD now = player.GetVehicle().Place();
+    followSeen &= !wanted;
+    if (!held && hasPopupRoom(before) && !hasPopupRoom(now))
+        ShowLevelInBL(GetCurLevel(), now);
+    else
+        follow(before, now);
+}
+
+/// Whether the played vehicle's pop-up would be seen whole above a place.
+bool CGisSorvan::hasPopupRoom(const PointD& place) const
+{
+    constexpr int above = 25;
+    constexpr QMargins free(4, 4, 4, 4), controls(2, 42, 2, 38);
+    QRectF box({}, popup.GetSize(carPopup(player.GetVehicle(), true)));
+    const QPointF pixel = PJtoDev(BLtoPJ(place)) / devicePixelRatioF();
+    box.moveCenter(pixel);
+    box.moveBottom(pixel.y() - above);
+    return QRectF(rect().marginsRemoved(controls)).contains(box.marginsAdded(free));
+}
+
 /// The first positions are shown at the present level, then the whole track as it grows.
 void CGisSorvan::showArrived(bool first)
 {
@@ -383,13 +409,10 @@ void CGisSorvan::findPopup()
 
 void CGisSorvan::showCarPopup(const DeviceId& id, const CarPin& pin)
 {
-    const bool coordinatesOnly =
-        CTamselApp::GetInstance().GetOptions().addressMode == GIS_LIB_OPTION::coordinatesOnly;
     popupCar = id;
     // It goes with the vehicle, but not from under the mouse.
     const QPointF pixel = PJtoDev(BLtoPJ(pin.Place())) / devicePixelRatioF();
-    popup.Show(CarPopup(pin, id == playedPin, coordinatesOnly),
-               popup.underMouse() ? popup.GetTip() : pixel.toPoint());
+    popup.Show(carPopup(pin, id == playedPin), popup.underMouse() ? popup.GetTip() : pixel.toPoint());
 }
 
 void CGisSorvan::hidePopup()

@@ -65,6 +65,8 @@ private:
     void follow(const PointD& before, const PointD& now);
 
     void showPlayed();
+    void followPlayed(const PointD& before, bool wanted);
+    bool hasPopupRoom(const PointD& place) const;
     void showArrived(bool first);
     const std::pair<const qint64, TrackAlarm>* alarmAt(const QPoint& position) const;
 

@@ -72,6 +72,7 @@ void MeasureLine(GIS_PRELINE& line)
             const GIS_LINE_NODE& last = line.points[i - 1];
             length += CGeoAlgorithm::getDistanceByLonLat({last.lng, last.lat}, {node.lng, node.lat});
         }
-        node.length = length;
+        if (node.length == 0)
+            node.length = length;
     }
 }

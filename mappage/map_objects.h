@@ -35,5 +35,5 @@ public:
 std::vector<PointD> FenceRing(const GIS_ENCLOSURE& fence);
 /// A closed circle around a place, in metres.
 std::vector<PointD> GeodesicCircle(const PointD& center, double radius);
-/// Fills in how far each point lies from the first one along a line.
+/// Fills in how far each point lies from the first one along a line, unless it has been told.
 void MeasureLine(GIS_PRELINE& line);

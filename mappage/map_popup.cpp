@@ -29,27 +29,43 @@ QFont fontOf(const QWidget& widget, int size, bool bold = false)
     return font;
 }
 
+QSize frameAround(const QTextDocument& rows)
+{
+    constexpr int rule = 1;
+    return {frameWidth,
+            edge + titleHeight + rule + margin / 2 + int(rows.size().height()) + margin / 2 + rule + margin};
+}
+
 } // namespace
 
 MapPopup::MapPopup(QWidget* map) : QWidget(map), videoIcon(LoadMapImage(u"VideoLink.png"_s))
 {
     hide();
     setMouseTracking(true);
-    rows.setDocumentMargin(0);
-    rows.setTextWidth(frameWidth - 2 * margin);
+}
+
+void MapPopup::layOut(QTextDocument& document, const PopupText& shown) const
+{
+    document.setDocumentMargin(0);
+    document.setTextWidth(frameWidth - 2 * margin);
+    document.setDefaultFont(fontOf(*this, 13));
+    document.setHtml(shown.rows);
+}
+
+QSize MapPopup::GetSize(const PopupText& shown) const
+{
+    QTextDocument document;
+    layOut(document, shown);
+    return frameAround(document);
 }
 
 void MapPopup::Show(const PopupText& newText, const QPoint& position)
 {
     text = newText;
     tip = position;
-    rows.setDefaultFont(fontOf(*this, 13));
-    rows.setHtml(text.rows);
+    layOut(rows, text);
 
-    constexpr int rule = 1;
-    const int frameHeight =
-        edge + titleHeight + rule + margin / 2 + int(rows.size().height()) + margin / 2 + rule + margin;
-    const int height = frameHeight + tailHeight + 2 * shadow;
+    const int height = frameAround(rows).height() + tailHeight + 2 * shadow;
     const int width = frameWidth + 2 * shadow;
     below = tip.y() - pinRadius - height + shadow < 0;
     // The tip's shadow may lie over the pin, the tip may not.

@@ -16,6 +16,8 @@ public:
 
     /// Shows a text above a position of the map or, where that has no room, below it.
     void Show(const PopupText& newText, const QPoint& position);
+    /// The size of its frame around a text.
+    QSize GetSize(const PopupText& shown) const;
     /// Whether the mouse at a position of the map still means this pop-up: it is on it, or on the way there.
     bool Holds(const QPoint& mouse) const;
     QPoint GetTip() const { return tip; }
@@ -32,6 +34,7 @@ protected:
     void mouseReleaseEvent(QMouseEvent* event) override;
 
 private:
+    void layOut(QTextDocument& document, const PopupText& shown) const;
     QRect frame() const;
 
     PopupText text;

@@ -35,7 +35,7 @@ void DrawFixedPoints(const CGeoMap& map, CGeoRender& render, const std::vector<G
 {
     constexpr int detailLevels = 5;   // above the smallest one, names and ranges are shown
     constexpr int smallestRange = 32; // at 96 DPI, as nameDistance
-    constexpr int nameDistance = 12;
+    constexpr int nameDistance = 10;
     const RectB view = map.PJtoBL(map.GetViewBox());
     const bool detailed = map.GetCurLevel() >= map.GetMinVisibleLevel() + detailLevels;
     const double zoom = ScreenZoom(), metresPerPixel = map.GetGroundResolution() * zoom;
@@ -75,18 +75,22 @@ void DrawPreLines(const CGeoMap& map, CGeoRender& render, const std::map<int, GI
     }
 }
 
+QString LengthText(const GIS_PRELINE& line, size_t point)
+{
+    return point == 0 ? MapText(48) : fillText(u"%0.3f Km"_s, {line.points[point].length / 1000});
+}
+
 void DrawLineLengths(const CGeoMap& map, QPainter& painter, const std::map<int, GIS_PRELINE>& lines)
 {
     for (const auto& [id, line] : lines) {
         if (!line.labels)
             continue;
-        for (const GIS_LINE_NODE& node : line.points) {
+        for (size_t i = 0; i < line.points.size(); ++i) {
+            const GIS_LINE_NODE& node = line.points[i];
             const QPoint pixel = map.PJtoDev(map.BLtoPJ({node.lng, node.lat})).toPoint();
             if (!map.GetClientBound().adjusted(-100, -100, 100, 100).contains(pixel))
                 continue;
-            const bool isFirst = &node == &line.points.front();
-            const NamePlate plate(isFirst ? MapText(48) : fillText(u"%0.3f Km"_s, {node.length / 1000}),
-                                  NamePlate::offLine);
+            const NamePlate plate(LengthText(line, i), NamePlate::offLine);
             painter.drawImage(pixel + plate.corner, plate.image);
         }
     }

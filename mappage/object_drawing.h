@@ -7,7 +7,8 @@
 
 void DrawFixedPoints(const CGeoMap& map, CGeoRender& render, const std::vector<GIS_FIXED_POINT>& points);
 void DrawPreLines(const CGeoMap& map, CGeoRender& render, const std::map<int, GIS_PRELINE>& lines);
-/// The lengths at the points of route lines.
+/// What stands at a point of a line: that it begins there, or how long it is up to there.
+QString LengthText(const GIS_PRELINE& line, size_t point);
 void DrawLineLengths(const CGeoMap& map, QPainter& painter, const std::map<int, GIS_PRELINE>& lines);
 /// The point type that marks the place of an index.
 uint32_t FoundPlaceType(size_t index);

@@ -336,15 +336,15 @@ bool GisSetCurTrackLinePlayedTime(CGisMapPage* page, qint64 time)
 
 qint64 GisGetCurTrackLinePlayedTime(CGisMapPage* page)
 {
-    return page ? page->GetMap().player.GetTime() : 0;
+    return page ? page->GetMap().player.GetTime() : 1;
 }
 
 // Fences, route lines and fixed points
 
 void GisEnclosureLimitNum(CGisMapPage* page, EnclosureKind kind, int limit)
 {
-    if (page)
-        page->GetMap().limits.fences.at(size_t(kind)) = limit;
+    if (page && size_t(kind) < MapObjects::kinds)
+        page->GetMap().limits.fences[size_t(kind)] = limit;
 }
 
 AddResult GisAddEnclosure(CGisMapPage* page, const GIS_ENCLOSURE& fence)

@@ -222,12 +222,12 @@ struct GIS_TRACK_SEGMENT
 
     bool bySpeed = true;
     /// The last one's colour is for all other speeds.
-    std::array<Band, 6> bands{{{true, 0, 10, 0xFFFFA200},
-                               {true, 10, 60, 0xFF0EA078},
-                               {true, 60, 80, 0xFF2E9BE6},
-                               {true, 80, 120, 0xFF4B1A8C},
-                               {true, 120, 200, 0xFFC4001D},
-                               {false, 0, 0, 0xFF0EA078}}};
+    std::array<Band, 6> bands{{{true, 0, 10, 0xFFFF8000},
+                               {true, 10, 60, 0xFF00FF00},
+                               {true, 60, 80, 0xFF0000FF},
+                               {true, 80, 120, 0xFFFF00FF},
+                               {true, 120, 200, 0xFFFF0000},
+                               {false, 0, 0, 0xFF00FF00}}};
 };
 
 TAMSEL_EXPORT void GisSetTrackLineSegment(CGisMapPage* page, const GIS_TRACK_SEGMENT& colors);
@@ -243,7 +243,7 @@ TAMSEL_EXPORT int GisGetTrackLinePlayMode(CGisMapPage* page);
 /// Times are microseconds since 1970. Goes to the last position of that second or before it, and on from
 /// there; a time after the last one ends the track. False when nothing changes.
 TAMSEL_EXPORT bool GisSetCurTrackLinePlayedTime(CGisMapPage* page, qint64 time);
-TAMSEL_EXPORT qint64 GisGetCurTrackLinePlayedTime(CGisMapPage* page);
+TAMSEL_EXPORT qint64 GisGetCurTrackLinePlayedTime(CGisMapPage* page); ///< 1 without a page
 
 // --- Fences, route lines and fixed points: on all pages, and handed over on any of them ---
 

@@ -41,7 +41,7 @@ void MapObjectsTest::limitsFences()
 void MapObjectsTest::limitsLines()
 {
     MapObjects objects;
-    const GIS_PRELINE line{.id = 1, .points = {{.lng = 113}, {.lng = 114}, {.lng = 114, .lat = 1}}};
+    GIS_PRELINE line{.id = 1, .points = {{.lng = 113}, {.lng = 114}, {.lng = 114, .lat = 1}}};
     QCOMPARE(objects.Add(GIS_PRELINE{.id = 2, .points = {}}, {}), NotAdded);
     QCOMPARE(objects.Add(line, {}), Added);
     QCOMPARE(objects.Add(line, {}), LineExists);
@@ -49,6 +49,10 @@ void MapObjectsTest::limitsLines()
     const auto& points = objects.lines[1].points;
     QCOMPARE(points[0].length, 0.);
     QVERIFY(std::abs(points[2].length - (111319.5 + 110574.4)) < 1);
+    line.id = 2;
+    line.points[1].length = 120'000;
+    QCOMPARE(objects.Add(line, {}), Added);
+    QCOMPARE(objects.lines[2].points[1].length, 120'000.);
 }
 
 void MapObjectsTest::rings()

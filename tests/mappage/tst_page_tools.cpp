@@ -215,7 +215,7 @@ void PageToolsTest::playsTracks()
     GisInputTrackLineFrame(page, {});
 
     // It is shown whole, then as far as the vehicle has come.
-    const QColor slow(0x57, 0xBA, 0xA0), fast(0x6D, 0xB8, 0xED);
+    const QColor slow(0x4B, 0xFF, 0x4B), fast(0x4B, 0x4B, 0xFF);
     QTRY_VERIFY(count(slow) > 100 && count(fast) > 100);
     GisPlayTrackLine(page);
     QTRY_VERIFY(count(slow) == 0 && count(fast) == 0);
@@ -231,10 +231,11 @@ void PageToolsTest::playsTracks()
     window->doubleClick(pixelOf({alarm.lng, alarm.lat}));
     QVERIFY(window->alarms == std::vector{alarm.time});
 
-    // The map goes with the vehicle, and the track ends.
+    // The map goes with the vehicle, with room above it for its pop-up, and the track ends.
     GisSetTrackLinePlayMode(page, 20);
     GisSetCurTrackLinePlayedTime(page, way.back().time - 40 * second);
-    QTRY_VERIFY(map().rect().contains(pixelOf({way.back().lng, way.back().lat})));
+    const int room = popup->height();
+    QTRY_VERIFY(map().rect().adjusted(0, room, 0, 0).contains(pixelOf({way.back().lng, way.back().lat})));
     QTRY_COMPARE(window->ended.size(), 1u);
     QCOMPARE(window->ended[0], vehicle);
     QCOMPARE(GisGetCurTrackLinePlayedTime(page), driveBegin);
@@ -245,7 +246,7 @@ void PageToolsTest::playsTracks()
 void PageToolsTest::drawsTheLiveTrack()
 {
     open();
-    const QColor fast(0x6D, 0xB8, 0xED);
+    const QColor fast(0x4B, 0x4B, 0xFF);
     GIS_CAR_PIN car;
     car.state = CarState::OnLine;
     for (const PuGpsInfo_t& gps : drive(town, {{{town.x + 0.01, town.y}, 70}})) {
