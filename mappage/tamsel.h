@@ -108,7 +108,8 @@ struct GisEventCallBack
 {
     /// The operator wants to see a vehicle's video.
     std::function<void(const DeviceId& vehicle)> videoWanted = nullptr;
-    /// An area was drawn to find the vehicles in it. Without this function the tool's button is disabled.
+    /// An area was drawn to find the vehicles in it. Without this function the page gets that tool's button
+    /// disabled: register it before GisSetSorvanOpction.
     std::function<void(const RectB& area)> areaSearched = nullptr;
     std::function<void(const PointD& place)> mouseMoved = nullptr;
     std::function<void(const RectB& view)> viewChanged = nullptr;

@@ -15,6 +15,13 @@ public:
     {
         resize(800, 600);
         page = GisCreateSorvan(this);
+        GisRegisterCallBack(page,
+                            {.areaSearched = [this](const RectB& area) { searched.push_back(area); },
+                             .fenceDrawn = [this](const GIS_ENCLOSURE& fence) { fences.push_back(fence); },
+                             .lineDrawn = [this](const GIS_PRELINE& line) { lines.push_back(line); },
+                             .drawingsCleared = [this] { clearDrawings(); },
+                             .trackEnded = [this](const DeviceId& vehicle) { ended.push_back(vehicle); },
+                             .trackAlarmChosen = [this](qint64 time) { alarms.push_back(time); }});
         GisSetSorvanOpction(page, {.distance = true,
                                    .area = true,
                                    .circle = true,
@@ -25,13 +32,6 @@ public:
                                    .layers = true,
                                    .searchVehicles = true,
                                    .savePicture = true});
-        GisRegisterCallBack(page,
-                            {.areaSearched = [this](const RectB& area) { searched.push_back(area); },
-                             .fenceDrawn = [this](const GIS_ENCLOSURE& fence) { fences.push_back(fence); },
-                             .lineDrawn = [this](const GIS_PRELINE& line) { lines.push_back(line); },
-                             .drawingsCleared = [this] { clearDrawings(); },
-                             .trackEnded = [this](const DeviceId& vehicle) { ended.push_back(vehicle); },
-                             .trackAlarmChosen = [this](qint64 time) { alarms.push_back(time); }});
         for (QWidget* child : findChildren<QWidget*>()) {
             if (child->inherits("CGeoSorvan"))
                 map = child;

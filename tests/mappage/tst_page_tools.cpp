@@ -173,7 +173,7 @@ void PageToolsTest::measuresArea()
 void PageToolsTest::searchesVehicles()
 {
     open();
-    GisSwitchMapTool(window->page, MapTool::SearchVehicles);
+    window->choose(u"SearchVehicles"_s);
     window->drag({300, 300}, {300, 400});
     QVERIFY(window->searched.empty());
     window->drag({300, 400}, {400, 300});

@@ -42,16 +42,7 @@ struct Page
         });
     }
 
-    /// Until nothing on the map changes any more.
-    void waitForMap() const
-    {
-        QImage before;
-        tour.waitFor("the whole map", [&] {
-            QTest::qWait(300);
-            const QImage last = std::exchange(before, page->middle().map().grab().toImage());
-            return last == before;
-        });
-    }
+    void waitForMap() const { tour.waitUntilStill("the whole map", page->middle().map()); }
 
     /// Ticks the whole fleet, or nothing.
     void showFleet(bool show) const

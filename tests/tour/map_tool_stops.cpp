@@ -12,17 +12,7 @@ namespace {
 void show(const Tour& tour, ToolWindow& window, const PointD& place, int level)
 {
     GisSetMapScreenCenterAndLevel(window.page, place, level);
-    tour.waitFor("the map", [&window] {
-        constexpr int step = 20;
-        const QImage picture = window.grab().toImage();
-        for (int x = 0; x < picture.width(); x += step) {
-            for (int y = 0; y < picture.height(); y += step) {
-                if (picture.pixel(x, y) == GIS_WND_OPTION().background)
-                    return false;
-            }
-        }
-        return true;
-    });
+    tour.waitUntilStill("the map", window);
 }
 
 void tools(Tour& tour)

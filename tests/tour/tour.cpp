@@ -15,6 +15,16 @@ void Tour::waitFor(const char* what, const std::function<bool()>& happened)
         throw Failure(std::string("waited in vain for ") + what);
 }
 
+void Tour::waitUntilStill(const char* what, QWidget& widget)
+{
+    QImage before;
+    waitFor(what, [&] {
+        QTest::qWait(300);
+        const QImage last = std::exchange(before, widget.grab().toImage());
+        return last == before;
+    });
+}
+
 CMainFrame* Tour::signIn() const
 {
     find<CLoginDlg>()->findChild<QPushButton*>()->click();

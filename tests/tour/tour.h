@@ -24,6 +24,8 @@ public:
     };
     /// Waits until something has happened; a Failure when it doesn't within 20 seconds.
     static void waitFor(const char* what, const std::function<bool()>& happened);
+    /// Waits until a widget, such as a map, shows the same for a moment.
+    static void waitUntilStill(const char* what, QWidget& widget);
 
     /// The visible window, page or control of a class. Waits for it.
     template <typename Widget>
