@@ -1,6 +1,9 @@
 #include "mappage/address_parse.h"
 
+#include <QStringDecoder>
+
 #include "mappage/tamsel_app.h"
+#include "support/base/text.h"
 #include "support/base/xml.h"
 #include "support/http/web_services.h"
 
@@ -24,6 +27,14 @@ QString textOf(const XmlElement& parent, QLatin1StringView name)
 {
     const XmlElement* child = childOf(parent, name);
     return child ? child->text.trimmed() : QString();
+}
+
+/// Plain answers don't name their code: some services write UTF-8, others the Chinese code page.
+QString plainText(QByteArrayView answer)
+{
+    QStringDecoder utf8(QStringDecoder::Utf8);
+    const QString text = utf8(answer);
+    return (utf8.hasError() ? fromGbk(answer) : text).trimmed();
 }
 
 /// The first server of a web service with the path that both services share.
@@ -73,21 +84,21 @@ QString CAddressParse::readAddress(const QByteArray& answer) const
         const auto document = parseXml(answer);
         return document ? textOf(*document, "TextDesc"_L1) : QString();
     }
-    const QString text = QString::fromUtf8(answer.first(std::min(answer.size(), longestAddress))).trimmed();
+    const QString text = plainText(answer.first(std::min(answer.size(), longestAddress)));
     constexpr int shortest = 8; // a service that finds nothing answers ":"
     if (service == WebAddresses && (answer.size() < shortest || text.contains("xml"_L1)))
         return {};
     return service == WebAddresses ? QString(text).remove(u';') : text;
 }
 
-std::optional<std::vector<PlaceResult>> FindPlaces(const QString& name)
+std::optional<std::vector<PlaceResult>> FindPlaces(const QString& name, const std::stop_token& stop)
 {
     const HttpOptions options{.connectTimeout = 3s, .timeout = 3s};
     const QString words = QString::fromLatin1(name.toUtf8().toPercentEncoding());
     const QString url = serviceUrl(ReadWebService(u"PlaceSearch"_s),
                                    "highLight=false&enc=utf-8&config=BESN&searchName="_L1 + words +
                                        "&searchType=&number=10&batch=1&resType=xml&srctype=&language="_L1);
-    const HttpAnswer answer = HttpClient(options).HttpDownload(url);
+    const HttpAnswer answer = HttpClient(options, stop).HttpDownload(url);
     const auto document = answer.ok() ? parseXml(answer.body) : std::nullopt;
     if (!document)
         return {};
@@ -96,7 +107,7 @@ std::optional<std::vector<PlaceResult>> FindPlaces(const QString& name)
     const XmlElement* list = childOf(*document, "list"_L1);
     if (!list || textOf(*document, "record"_L1).toInt() <= 0)
         return places;
-    CAddressParse addresses(CTamselApp::GetInstance().GetOptions().addressService, options);
+    CAddressParse addresses(CTamselApp::GetInstance().GetOptions().addressService, options, stop);
     for (const XmlElement& element : list->children) {
         if (element.name.compare("poi"_L1, Qt::CaseInsensitive) != 0)
             continue;

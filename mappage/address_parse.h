@@ -24,6 +24,6 @@ private:
     QString address;
 };
 
-/// Places that the web service knows by a name, with their addresses. Waits for it; nothing when it doesn't
-/// answer.
-std::optional<std::vector<PlaceResult>> FindPlaces(const QString& name);
+/// Places that the web service knows by a name, with their addresses. Waits for it until it is stopped;
+/// nothing when it doesn't answer.
+std::optional<std::vector<PlaceResult>> FindPlaces(const QString& name, const std::stop_token& stop);

@@ -32,6 +32,7 @@ CGisMapPage::CGisMapPage(QWidget* parent) : QWidget(parent)
 
 CGisMapPage::~CGisMapPage()
 {
+    endSearch();
     std::erase(CTamselApp::GetInstance().pages, this);
 }
 
@@ -72,6 +73,7 @@ void CGisMapPage::ApplyMapType()
     map.ShowButton(MapCommand::Satellite, HasSatellite(common.mapType));
     MapSource source = ChooseMapSource(common, satellite);
     const bool firstTime = tiles.IsEmpty();
+    unreachable.setVisible(!source.tiles);
     if (!source.tiles) {
         if (!firstTime)
             return;
@@ -79,7 +81,6 @@ void CGisMapPage::ApplyMapType()
     }
     const bool atHome = firstTime || map.IsAtHome();
     const PointD center = map.PJtoBL(map.GetScreenCenter());
-    unreachable.hide();
     minLevel = source.minLevel;
     maxLevel = source.maxLevel;
     map.EndZoom();
@@ -151,11 +152,19 @@ void CGisMapPage::placeNote()
 
 // Places by name
 
+void CGisMapPage::endSearch()
+{
+    search.cancel();
+    searchEnd.request_stop();
+}
+
 void CGisMapPage::SearchPlaces(const QString& name)
 {
+    endSearch();
+    searchEnd = {};
     map.places.clear();
     map.FreshExtern();
-    search.start([name] { return FindPlaces(name); },
+    search.start([name, stop = searchEnd.get_token()] { return FindPlaces(name, stop); },
                  [this](std::optional<std::vector<PlaceResult>> found) {
                      map.places = found ? std::move(*found) : std::vector<PlaceResult>();
                      map.FreshExtern();
@@ -167,7 +176,7 @@ void CGisMapPage::SearchPlaces(const QString& name)
 
 void CGisMapPage::ClearPlaces()
 {
-    search.cancel();
+    endSearch();
     map.places.clear();
     map.FreshExtern();
     emit placesCleared();

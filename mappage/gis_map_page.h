@@ -46,6 +46,7 @@ protected:
     void resizeEvent(QResizeEvent* event) override;
 
 private:
+    void endSearch();
     void placeControls();
     void placeNote();
     void placeScaleBar();
@@ -57,6 +58,7 @@ private:
     int maxLevel = 1;
     bool satellite = false;
     BackgroundRequest search;
+    std::stop_source searchEnd;
 
     // Over the map, from below
     CMapCtrlTool strip{*this};
@@ -64,6 +66,6 @@ private:
     PanelButton legendButton{QStringLiteral("Legend"), 100, legend, this};
     CMapEagleEye overview{*this};
     PanelButton overviewButton{QStringLiteral("Overview"), 111, overview, this};
-    QLabel unreachable{this}; ///< shown while no tile comes
+    QLabel unreachable{this}; ///< shown while no tile comes, or no server is known for them
     CMapSearchBar searchBar{*this};
 };

@@ -198,7 +198,7 @@ void CGisSorvan::startFollowing(const DeviceId& vehicle)
 {
     stopFollowing();
     cars.followed = vehicle.device();
-    followSeen = false;
+    catchUp = true;
     carChanged(*cars.Find(vehicle));
 }
 
@@ -208,19 +208,20 @@ void CGisSorvan::stopFollowing()
         carChanged(*pin);
 }
 
-/// The map goes with a vehicle that leaves it, but never against the operator: when they have moved it out of
-/// sight, it stays out of sight until it comes back by itself or is asked for.
+/// The map goes with a vehicle that drives out of it, but never against the operator: where they have moved
+/// the map to, it stays until the vehicle leaves the view by itself or is asked for.
 void CGisSorvan::follow(const PointD& before, const PointD& now)
 {
     constexpr int border = 80;
-    if (held)
-        return;
     const int margin = qRound(border * ScreenZoom());
-    const QRectF view(GetClientBound());
-    followSeen |= view.contains(PJtoDev(BLtoPJ(now)));
-    const bool drivesOut = !view.adjusted(margin, margin, -margin, -margin).contains(PJtoDev(BLtoPJ(now)));
-    if (drivesOut && (!followSeen || view.contains(PJtoDev(BLtoPJ(before)))))
+    const QRectF view(GetClientBound()), middle = view.adjusted(margin, margin, -margin, -margin);
+    const QPointF from = PJtoDev(BLtoPJ(before)), to = PJtoDev(BLtoPJ(now));
+    const auto drivesOut = [&](const QRectF& area) { return area.contains(from) && !area.contains(to); };
+    catchUp = !middle.contains(to) && (catchUp || drivesOut(middle) || drivesOut(view));
+    if (catchUp && !held) {
+        catchUp = false;
         ShowLevelInBL(GetCurLevel(), now);
+    }
 }
 
 void CGisSorvan::EnableTrack(const DeviceId& vehicle)
@@ -274,7 +275,7 @@ void CGisSorvan::showPlayed()
 void CGisSorvan::followPlayed(const PointD& before, bool wanted)
 {
     const PointD now = player.GetVehicle().Place();
-    followSeen &= !wanted;
+    catchUp |= wanted;
     if (!held && hasPopupRoom(before) && !hasPopupRoom(now))
         ShowLevelInBL(GetCurLevel(), now);
     else
@@ -428,6 +429,10 @@ void CGisSorvan::mouseMoveEvent(QMouseEvent* event)
     constexpr auto rest = 300ms;
     CGeoSorvan::mouseMoveEvent(event);
     mouse = event->position().toPoint();
+    if (held)
+        catchUp = false; // the operator decides what is in view
+    if (event->buttons() == Qt::NoButton)
+        letGo(); // a window that opened meanwhile may have got the release
     if (popup.isVisible() && !popup.Holds(mouse))
         popup.hide();
     popupTimer.start(rest);
@@ -443,9 +448,13 @@ void CGisSorvan::mousePressEvent(QMouseEvent* event)
 void CGisSorvan::mouseReleaseEvent(QMouseEvent* event)
 {
     CGeoSorvan::mouseReleaseEvent(event);
-    held = event->buttons() != Qt::NoButton;
-    if (held)
-        return;
+    if (event->buttons() == Qt::NoButton)
+        letGo();
+}
+
+void CGisSorvan::letGo()
+{
+    held = false;
     if (const auto waiting = std::exchange(whenFree, nullptr))
         waiting();
 }
@@ -468,5 +477,5 @@ void CGisSorvan::leaveEvent(QEvent*)
 void CGisSorvan::resizeEvent(QResizeEvent* event)
 {
     CGeoSorvan::resizeEvent(event);
-    followSeen = false;
+    catchUp = true;
 }

@@ -63,6 +63,7 @@ private:
     void startFollowing(const DeviceId& vehicle);
     void stopFollowing();
     void follow(const PointD& before, const PointD& now);
+    void letGo();
 
     void showPlayed();
     void followPlayed(const PointD& before, bool wanted);
@@ -84,7 +85,7 @@ private:
     std::map<DeviceId, Pulse> pulses;
     unsigned lastPulse = 2000;      ///< the position mark has a smaller id
     DeviceId askedFor;              ///< the last vehicle shown by itself: it has a pop-up even off line
-    bool followSeen = false;        ///< the vehicle followed has been in view since then
+    bool catchUp = false;           ///< the map is to go to the vehicle followed
     bool held = false;              ///< the operator has the map by the mouse
     std::function<void()> whenFree; ///< waits until it is let go
 

@@ -79,6 +79,7 @@ void GisClearMapData(MapData what)
         if (what == MapData::ShownVehicles)
             page->GetMap().HideCars();
         if (what == MapData::Everything) {
+            page->GetMap().Run(MapCommand::Pan); // what was measured goes, too
             page->ClearPlaces();
             page->GetMap().ClearCars();
             page->GetMap().player.Close();

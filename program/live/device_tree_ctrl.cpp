@@ -155,14 +155,14 @@ void CDeviceTreeCtrl::mouseReleaseEvent(QMouseEvent* event)
     QTreeView::mouseReleaseEvent(event);
 }
 
-/// On a device, or on a check box by which a vehicle was chosen.
+/// On a device, or on a check box by which one vehicle was chosen: its own, or one below it.
 void CDeviceTreeCtrl::onClicked(const QModelIndex& index)
 {
     const auto node = model.node(index);
-    if (!node || node->kind < DeviceNodeKind::Device)
+    if (node && node->kind < DeviceNodeKind::Device)
         return;
-    if (checkedByClick.value_or(node->kind == DeviceNodeKind::Device))
-        emit deviceClicked(node->device.PUID);
+    if (checkedByClick.value_or(node && node->kind == DeviceNodeKind::Device))
+        emit deviceClicked(model.id(index).device());
 }
 
 void CDeviceTreeCtrl::FollowVehicle(const DeviceId& vehicle, bool follow)

@@ -113,8 +113,6 @@ void CPagePreview::connectAlarms()
         if (!blinker.isBlinking(vehicle))
             blinker.add({vehicle, {}});
     });
-    connect(&app.events, &EventDispatcher::locateVehicle, &leftPane->tree(),
-            [this](const DeviceId& vehicle) { leftPane->tree().select(vehicle.channel(DeviceId::Node)); });
 }
 
 /// Asks where the vehicles were last that have not told it since.

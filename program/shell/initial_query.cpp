@@ -43,6 +43,7 @@ void InitialQuery::stop()
     phase = Phase::NotStarted;
     servers.cancel();
     mapServers.cancel();
+    app.map.stop();
     specialities.cancel();
     app.deviceTree.stop();
     app.intake.reset();

@@ -8,6 +8,12 @@
 using namespace Qt::StringLiterals;
 using namespace std::chrono_literals;
 
+MapChoice::MapChoice(const SysConfig& settings, Verify verify) : settings(settings), verify(std::move(verify))
+{
+    retry.setSingleShot(true);
+    retry.callOnTimeout(this, &MapChoice::checkServer);
+}
+
 void MapChoice::change(const GIS_LIB_OPTION& options)
 {
     if (options == current)
@@ -34,23 +40,34 @@ void MapChoice::ApplyMapType(int mapType)
     change(options);
 }
 
+void MapChoice::useServer(const QString& url)
+{
+    GIS_LIB_OPTION options = current;
+    options.serverUrl = url;
+    change(options);
+}
+
 void MapChoice::OnMapServerList(const std::vector<MAP_SERVER_INFO>& servers, const QString& centralServer)
 {
-    const auto useServer = [this](const QString& url) {
-        GIS_LIB_OPTION options = current;
-        options.serverUrl = url;
-        change(options);
-    };
-    check.cancel();
-    const auto server = std::ranges::find(servers, centralServer, &MAP_SERVER_INFO::CMUIP);
-    if (server == servers.end()) {
-        useServer({});
-        return;
-    }
+    stop();
+    const auto own = std::ranges::find(servers, centralServer, &MAP_SERVER_INFO::CMUIP);
+    if (own == servers.end())
+        return useServer({});
+    server = *own;
+    emit areaChosen(server);
+    checkServer();
+}
 
-    emit areaChosen(*server);
+void MapChoice::stop()
+{
+    check.cancel();
+    retry.stop();
+}
+
+void MapChoice::checkServer()
+{
     check.start(
-        [verify = verify, host = server->MapIP, port = server->MapPort] {
+        [verify = verify, host = server.MapIP, port = server.MapPort] {
             constexpr int tries = 5, timeoutMs = 5000;
             for (int i = 0; i < tries; ++i) {
                 if (i > 0)
@@ -60,5 +77,9 @@ void MapChoice::OnMapServerList(const std::vector<MAP_SERVER_INFO>& servers, con
             }
             return QString();
         },
-        useServer);
+        [this](const QString& url) {
+            useServer(url);
+            if (url.isEmpty())
+                retry.start(Clock::nap(30s));
+        });
 }

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include <QObject>
+#include <QTimer>
 
 #include "mappage/tamsel.h"
 #include "netclient/services/servers.h"
@@ -20,12 +21,15 @@ class MapChoice : public QObject
 public:
     /// Whether a map server answers within a time; blocks, and runs in the background.
     using Verify = std::function<bool(const QString& host, int port, int timeoutMs)>;
-    MapChoice(const SysConfig& settings, Verify verify) : settings(settings), verify(std::move(verify)) {}
+    MapChoice(const SysConfig& settings, Verify verify);
 
     /// The operator chose an edition's language; null when there is none.
     void setEdition(const EditionLanguageEntry* chosen);
-    /// The platform named its map servers: the one that belongs to this central server is checked and used.
+    /// The platform named its map servers: the one that belongs to this central server is used as soon as it
+    /// answers.
     void OnMapServerList(const std::vector<MAP_SERVER_INFO>& servers, const QString& centralServer);
+    /// The session ended: a server that has not answered yet is not waited for any more.
+    void stop();
     /// The operator chose another map.
     void ApplyMapType(int mapType);
 
@@ -38,10 +42,14 @@ signals:
 
 private:
     void change(const GIS_LIB_OPTION& options);
+    void useServer(const QString& url);
+    void checkServer();
 
     const SysConfig& settings;
     const Verify verify;
     EditionLanguageEntry edition;
     GIS_LIB_OPTION current;
+    MAP_SERVER_INFO server;
     BackgroundRequest check;
+    QTimer retry;
 };

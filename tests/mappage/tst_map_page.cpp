@@ -7,7 +7,9 @@
 #include "demo/demo_platform.h"
 #include "mappage/gis_map_page.h"
 #include "mappage/map_button.h"
+#include "mappage/tamsel_app.h"
 #include "support/base/files.h"
+#include "support/base/text.h"
 #include "tests/testing/test.h"
 
 using namespace Qt::StringLiterals;
@@ -30,6 +32,7 @@ private slots:
     void blinksUntilItIsOver();
     void drawsRangesOfStations();
     void findsPlaces();
+    void findsAddresses();
     void speaksAnotherLanguage();
     void forgetsTheSession();
 
@@ -57,9 +60,9 @@ void MapPageTest::initTestCase()
     QStandardPaths::setTestModeEnabled(true);
     platform = std::make_unique<DemoPlatform>();
     const QString server = u"http://127.0.0.1:%1"_s.arg(platform->mapPort());
-    QVERIFY(writeFile(
-        Folders::settings() + "/WebServices.xml"_L1,
-        u"<WebServices><Service name='PlaceSearch' servers='%1'/></WebServices>"_s.arg(server).toUtf8()));
+    const QString services = u"<WebServices><Service name='PlaceSearch' servers='%1'/>"
+                             "<Service name='AddressLookup' servers='%1'/></WebServices>"_s.arg(server);
+    QVERIFY(writeFile(Folders::settings() + "/WebServices.xml"_L1, services.toUtf8()));
     GisInitLib();
     GisSetMapLibOpction(
         {.mapType = 7, .serverUrl = server + "/Hallowel.exe"_L1, .addressService = PlatformAddresses});
@@ -152,6 +155,14 @@ void MapPageTest::saysThatNoTilesCome()
     platform->reply("getmap", {}, 0);
     GisSetMapCenter(page, {100.1, 30});
     QTRY_VERIFY(!isSaid());
+
+    const GIS_LIB_OPTION options = CTamselApp::GetInstance().GetOptions();
+    GIS_LIB_OPTION withoutServer = options;
+    withoutServer.serverUrl.clear();
+    GisSetMapLibOpction(withoutServer);
+    QVERIFY(isSaid());
+    GisSetMapLibOpction(options);
+    QVERIFY(!isSaid());
 }
 
 /// The map goes with the vehicle, but stays where the operator has dragged it.
@@ -167,18 +178,28 @@ void MapPageTest::followsVehicles()
         QVERIFY(map().rect().contains(pixelOf(place)));
     }
 
+    // Beside the edge it stays where the operator wants it, until it drives out.
+    GisDoPositionByPuid(page, vehicle);
+    drag({400, 300}, {20, 300});
+    const double ahead = GisGetScreenCenter(page).x;
+    addCar(place, 30);
+    QCOMPARE(GisGetScreenCenter(page).x, ahead);
+    place.x -= 0.001;
+    addCar(place, 31);
+    QVERIFY(map().rect().contains(pixelOf(place)));
+
     const double before = GisGetScreenCenter(page).x;
     drag({600, 300}, {100, 300});
     drag({600, 300}, {100, 300});
     const double looked = GisGetScreenCenter(page).x;
     QVERIFY(looked > before && !map().rect().contains(pixelOf(place)));
-    addCar(place, 31);
+    addCar(place, 32);
     QCOMPARE(GisGetScreenCenter(page).x, looked);
 
     GisDoPositionByPuid(page, vehicle);
     QVERIFY(map().rect().contains(pixelOf(place)));
     GisDoPositionByPuid(page, vehicle, FollowMode::Leave);
-    addCar({place.x + 1, place.y}, 32);
+    addCar({place.x + 1, place.y}, 33);
     QVERIFY(!map().rect().contains(pixelOf({place.x + 1, place.y})));
 }
 
@@ -282,6 +303,22 @@ void MapPageTest::findsPlaces()
     QVERIFY(found->empty() && map().places.empty());
 }
 
+void MapPageTest::findsAddresses()
+{
+    const auto find = [](int service) {
+        const auto lookup = GisCreateAddressParse(service, 5000, 5000, 5000);
+        GisOpenParseURL(lookup.get(), town.x, town.y);
+        return GisGetParseAddress(lookup.get());
+    };
+    const QString address = find(PlatformAddresses);
+    QVERIFY(!address.isEmpty());
+    QCOMPARE(find(WebAddresses), address);
+    platform->reply("POSDES", {.document = toGbk(address + u';')}, 1);
+    QCOMPARE(find(WebAddresses), address);
+    platform->reply("POSDES", {.document = ":"}, 1);
+    QCOMPARE(find(WebAddresses), QString());
+}
+
 void MapPageTest::speaksAnotherLanguage()
 {
     openPage();
@@ -308,7 +345,10 @@ void MapPageTest::forgetsTheSession()
     GisAddFixedPoint(page, station);
     GisAddEnclosure(page, {.id = 1, .radius = 500, .points = {{.lng = town.x, .lat = town.y}}});
     GisAddPreLine(page, {.id = 1, .points = {{.lng = town.x, .lat = town.y}}});
+    GisSwitchMapTool(page, MapTool::Distance);
+    QTest::mouseClick(&map(), Qt::LeftButton, {}, {100, 100});
     GisClearMapData(MapData::Everything);
+    QCOMPARE(map().GetCurTool(), TOOL_PAN);
     QCOMPARE(GisCountEnclosure(page, EnclosureKind::Circle) + GisCountPreLine(page), 0);
     QVERIFY(!GisSetCarVisible(page, vehicle, true));
     QTest::mouseMove(&map(), pixelOf(town));

@@ -162,8 +162,10 @@ void LiveMapTest::goesToVehicles()
     QVERIFY(isInTheMiddle(second));
     QCOMPARE(live.tree.currentIndex(), live.item(live.id(1)));
 
+    // An alarm moves the map, but not what the operator has selected.
     live.platform.raiseAlarm(0, AlarmKind::VehicleAlarm);
     QTRY_VERIFY(isInTheMiddle(first));
+    QCOMPARE(live.tree.currentIndex(), live.item(live.id(1)));
 }
 
 void LiveMapTest::followsVehicles()

@@ -457,7 +457,8 @@ void NotificationsTest::mapServer()
     settings.SwitchMap = 7;
     std::atomic<int> asked = 0;
     MapChoice choice(settings, [&](const QString& host, int port, int) {
-        return ++asked == 2 && host == "10.0.0.9"_L1 && port == 8090;
+        constexpr int answersAt = 7; // in the second round of tries
+        return ++asked == answersAt && host == "10.0.0.9"_L1 && port == 8090;
     });
     const auto editions = ReadFactoryConfig();
     choice.setEdition(FindEdition(editions, ClientMode::Ordinary, 0));
