@@ -11,6 +11,9 @@ constexpr auto gathering = 40ms;
 /// The window waits at most so long for them; the rest follows after a pause.
 constexpr auto drawingTime = 4ms;
 constexpr auto breath = 4ms;
+/// When one by one would take more rounds than this, all are drawn at once: thousands that lie over each
+/// other would be drawn again and again.
+constexpr size_t mostRounds = 250;
 
 /// Icons and plates reach at most so far from their position, at 96 DPI.
 constexpr int reach = NamePlate::widest / 2 + 1;
@@ -56,6 +59,7 @@ void PinLayer::change(const DeviceId& vehicle, const std::optional<PinLook>& loo
 void PinLayer::Clear()
 {
     changes.clear();
+    plated.reset();
     cells.clear();
     pins.clear();
     picture = {};
@@ -67,8 +71,11 @@ void PinLayer::Clear()
 void PinLayer::showChanges()
 {
     map.GetHost()->UseResolution();
+    const bool isFirst = picture.isNull();
     followMap();
     QRegion touched = drawChanges();
+    if (isFirst)
+        touched = picture.rect();
     if (!changes.empty())
         changeTimer.start(breath);
 
@@ -85,14 +92,31 @@ QRegion PinLayer::drawChanges()
 {
     if (picture.isNull())
         return {};
-    const auto end = std::chrono::steady_clock::now() + drawingTime;
+    const auto hasTime = [end = std::chrono::steady_clock::now() + drawingTime] {
+        return std::chrono::steady_clock::now() < end;
+    };
+    if (plated) { // first all plates, then the picture
+        while (*plated < changes.size() && hasTime())
+            makePlate(pins.at(changes[(*plated)++]));
+        if (*plated < changes.size())
+            return {};
+        plated.reset();
+        drawAll();
+        return picture.rect();
+    }
+
     QRegion touched;
-    QPainter painter(&picture);
-    while (!changes.empty() && std::chrono::steady_clock::now() < end) {
+    size_t drawn = 0;
+    for (QPainter painter(&picture); !changes.empty() && hasTime(); ++drawn) {
         touched += apply(pins.at(changes.front()), painter);
         changes.pop_front();
     }
-    return touched;
+    if (changes.size() / (drawn + 1) < mostRounds)
+        return touched;
+    drawAll();
+    if (!changes.empty())
+        plated = 0;
+    return picture.rect();
 }
 
 /// Returns the part of the picture that has changed.
@@ -132,7 +156,20 @@ bool PinLayer::looksAsWanted(const Pin& pin) const
         return false;
     const PinLook &now = *pin.look, &wanted = *pin.wanted;
     return now.icon == wanted.icon && now.urgency == wanted.urgency && now.label == wanted.label &&
-           now.labelColor == wanted.labelColor;
+           now.labelColor == wanted.labelColor && !lacksPlate(pin);
+}
+
+bool PinLayer::lacksPlate(const Pin& pin) const
+{
+    return pin.plate.image.isNull() && isNear(pin);
+}
+
+void PinLayer::makePlate(Pin& pin)
+{
+    if (!pin.look || !lacksPlate(pin))
+        return;
+    pin.plate = NamePlate(pin.look->label, pin.look->labelColor);
+    pin.extent = {};
 }
 
 /// Gives a pin the look that is wanted.
@@ -206,10 +243,19 @@ void PinLayer::drawAll()
     cells.clear();
     std::erase_if(pins, [](const auto& entry) { return !entry.second.wanted; });
     for (auto& [vehicle, pin] : pins) {
-        takeOver(pin);
         if (otherScreen)
             pin.plate = {};
+        takeOver(pin);
+        if (lacksPlate(pin)) {
+            // Thousands take a second or more: they follow in their turn, as changes do.
+            pin.changed = true;
+            changes.push_back(vehicle);
+        }
     }
+    if (plated)
+        plated = 0;
+    if (!changes.empty())
+        changeTimer.start(breath);
     QPainter painter(&picture);
     draw(painter, picture.rect());
 }
@@ -250,8 +296,8 @@ std::vector<PinLayer::Pin*> PinLayer::pinsAround(const QRect& area) const
 
 const QRect& PinLayer::extent(Pin& pin)
 {
-    if (pin.plate.image.isNull())
-        pin.plate = NamePlate(pin.look->label, pin.look->labelColor);
+    if (!pin.changed)
+        makePlate(pin);
     if (pin.extent.isEmpty())
         pin.extent = QRect(iconCorner(pin), icon(pin.look->icon).image.size()) |
                      QRect(pin.at + pin.plate.corner, pin.plate.image.size());

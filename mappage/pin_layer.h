@@ -62,6 +62,8 @@ private:
     QRect apply(Pin& pin, QPainter& painter);
     bool looksAsWanted(const Pin& pin) const;
     void takeOver(Pin& pin);
+    bool lacksPlate(const Pin& pin) const;
+    void makePlate(Pin& pin);
     QPoint pixelOf(const PinLook& look) const;
     bool isNear(const Pin& pin) const;
     void followMap();
@@ -77,6 +79,8 @@ private:
     CGeoMap& map;
     std::unordered_map<DeviceId, Pin> pins;
     std::deque<DeviceId> changes;
+    /// Of how many changes the plates are made, while so many wait that all are to be drawn at once.
+    std::optional<size_t> plated;
     QTimer changeTimer;
 
     // What is drawn. Positions are counted from the pixel of the map's origin: moving the map changes none.

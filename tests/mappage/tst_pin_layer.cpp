@@ -17,6 +17,7 @@ class PinLayerTest : public Test
 
 private slots:
     void drawsWhatChanges();
+    void drawsCrowds();
     void findsTheNearest();
 };
 
@@ -74,9 +75,28 @@ void PinLayerTest::drawsWhatChanges()
         PinLayer fresh(map);
         for (const auto& [vehicle, look] : shown)
             fresh.Set(vehicle, look);
-        const QImage wanted = pictureOf(fresh, map.size());
-        QTRY_VERIFY2(pictureOf(layer, map.size()) == wanted, qPrintable(QString::number(round)));
+        QTRY_VERIFY2(pictureOf(layer, map.size()) == pictureOf(fresh, map.size()),
+                     qPrintable(QString::number(round)));
     }
+}
+
+/// Thousands over each other come and go together: one by one it would take minutes.
+void PinLayerTest::drawsCrowds()
+{
+    constexpr int many = 4000;
+    MapWidget map;
+    map.resize(500, 300);
+    map.show();
+    map.SetLevelScale(1, 100);
+    map.ShowLevel(1, {0, 0});
+    PinLayer layer(map);
+    const QImage empty = pictureOf(layer, map.size());
+    for (int i = 0; i < many; ++i)
+        layer.Set(idOf(i), {.place = {1e-4 * i, 0}, .label = QString::number(i)});
+    QTRY_VERIFY(pictureOf(layer, map.size()) != empty);
+    for (int i = 0; i < many; ++i)
+        layer.Remove(idOf(i));
+    QTRY_VERIFY(pictureOf(layer, map.size()) == empty);
 }
 
 void PinLayerTest::findsTheNearest()
@@ -89,9 +109,8 @@ void PinLayerTest::findsTheNearest()
     PinLayer layer(map);
     for (int i = 0; i < 4; ++i)
         layer.Set(idOf(i), {.place = {0.1 * i, 0}, .label = {}});
-    pictureOf(layer, map.size());
     const QPointF middle = map.PJtoDev(PointD(0.12, 0));
-    QCOMPARE(layer.Near(middle, 16), (std::vector{idOf(1), idOf(2), idOf(0)}));
+    QTRY_COMPARE(layer.Near(middle, 16), (std::vector{idOf(1), idOf(2), idOf(0)}));
     map.OffsetMap(30, 0);
     QCOMPARE(layer.Near(middle + QPointF(30, 0), 5), std::vector{idOf(1)});
 }
