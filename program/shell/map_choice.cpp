@@ -8,6 +8,11 @@
 using namespace Qt::StringLiterals;
 using namespace std::chrono_literals;
 
+static QString urlOf(const MAP_SERVER_INFO& server)
+{
+    return u"http://%1:%2/Hallowel.exe"_s.arg(server.MapIP).arg(server.MapPort);
+}
+
 MapChoice::MapChoice(const SysConfig& settings, Verify verify) : settings(settings), verify(std::move(verify))
 {
     retry.setSingleShot(true);
@@ -54,6 +59,8 @@ void MapChoice::OnMapServerList(const std::vector<MAP_SERVER_INFO>& servers, con
     if (own == servers.end())
         return useServer({});
     server = *own;
+    if (current.serverUrl != urlOf(server))
+        useServer({}); // another platform's server must not learn where these vehicles are
     emit areaChosen(server);
     checkServer();
 }
@@ -67,13 +74,13 @@ void MapChoice::stop()
 void MapChoice::checkServer()
 {
     check.start(
-        [verify = verify, host = server.MapIP, port = server.MapPort] {
+        [verify = verify, server = server] {
             constexpr int tries = 5, timeoutMs = 5000;
             for (int i = 0; i < tries; ++i) {
                 if (i > 0)
                     std::this_thread::sleep_for(Clock::nap(1s));
-                if (verify(host, port, timeoutMs))
-                    return u"http://%1:%2/Hallowel.exe"_s.arg(host).arg(port);
+                if (verify(server.MapIP, server.MapPort, timeoutMs))
+                    return urlOf(server);
             }
             return QString();
         },
