@@ -327,9 +327,13 @@ void MapPageTest::speaksAnotherLanguage()
     QVERIFY(!GisSetLanguageXmlW(u"/nowhere.xml"_s));
     QCOMPARE(button->toolTip(), chinese);
     QVERIFY(GisSetLanguageXmlW(Folders::data() + "/Language/ENG/VelmoraEng.xml"_L1));
-    for (CMapButton* label : map().findChildren<CMapButton*>())
-        QVERIFY2(label->toolTip().isValidUtf16() && label->toolTip()[0].unicode() < 128,
-                 qPrintable(label->toolTip()));
+    for (const QWidget* window : page->findChildren<QWidget*>()) {
+        for (const char* property : {"text", "toolTip", "placeholderText"}) {
+            const QString text = window->property(property).toString();
+            QVERIFY2(std::ranges::all_of(text, [](QChar letter) { return letter < u'\u3000'; }),
+                     qPrintable(text));
+        }
+    }
 }
 
 /// The next user sees nothing of the last one.
