@@ -12,8 +12,8 @@ struct MapPages
     MapPages()
     {
         const QString server = QStringLiteral("http://127.0.0.1:%1").arg(platform.mapPort());
-        const QString services =
-            QStringLiteral("<WebServices><Service name='PlaceSearch' servers='%1'/></WebServices>");
+        const QString services = QStringLiteral("<WebServices><Service name='PlaceSearch' servers='%1'/>"
+                                                "<Service name='AddressLookup' servers='%1'/></WebServices>");
         if (!writeFile(Folders::settings() + QStringLiteral("/WebServices.xml"),
                        services.arg(server).toUtf8()))
             qWarning("no web services");

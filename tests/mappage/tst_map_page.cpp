@@ -2,14 +2,12 @@
 
 #include <QLabel>
 #include <QMouseEvent>
-#include <QStandardPaths>
 
-#include "demo/demo_platform.h"
 #include "mappage/gis_map_page.h"
 #include "mappage/map_button.h"
 #include "mappage/tamsel_app.h"
-#include "support/base/files.h"
 #include "support/base/text.h"
+#include "tests/mappage/map_pages.h"
 #include "tests/testing/test.h"
 
 using namespace Qt::StringLiterals;
@@ -19,9 +17,7 @@ class MapPageTest : public Test
     Q_OBJECT
 
 private slots:
-    void initTestCase();
     void cleanup();
-    void cleanupTestCase();
 
     void withoutPage();
     void showsTiles();
@@ -43,7 +39,7 @@ private:
     QPoint pixelOf(const PointD& place) { return map().PJtoDev(map().BLtoPJ(place)).toPoint(); }
     void drag(const QPoint& from, const QPoint& to);
 
-    std::unique_ptr<DemoPlatform> platform;
+    MapPages pages;
     std::unique_ptr<QWidget> host;
     CGisMapPage* page = nullptr;
 };
@@ -54,19 +50,6 @@ const PointD town(113.25, 25.35);
 const DeviceId vehicle(u"4403000101000000000000000001"_s);
 
 } // namespace
-
-void MapPageTest::initTestCase()
-{
-    QStandardPaths::setTestModeEnabled(true);
-    platform = std::make_unique<DemoPlatform>();
-    const QString server = u"http://127.0.0.1:%1"_s.arg(platform->mapPort());
-    const QString services = u"<WebServices><Service name='PlaceSearch' servers='%1'/>"
-                             "<Service name='AddressLookup' servers='%1'/></WebServices>"_s.arg(server);
-    QVERIFY(writeFile(Folders::settings() + "/WebServices.xml"_L1, services.toUtf8()));
-    GisInitLib();
-    GisSetMapLibOpction(
-        {.mapType = 7, .serverUrl = server + "/Hallowel.exe"_L1, .addressService = PlatformAddresses});
-}
 
 void MapPageTest::openPage()
 {
@@ -82,11 +65,6 @@ void MapPageTest::cleanup()
 {
     host.reset();
     GisClearMapData(MapData::Everything);
-}
-
-void MapPageTest::cleanupTestCase()
-{
-    GisReleaseLib();
 }
 
 GIS_CAR_PIN MapPageTest::addCar(const PointD& place, int seconds)
@@ -149,10 +127,10 @@ void MapPageTest::saysThatNoTilesCome()
         auto note = page->findChild<QLabel*>({}, Qt::FindDirectChildrenOnly);
         return note->isVisible() && note->text().startsWith(u"无法连接地图服务"_s);
     };
-    platform->reply("getmap", {.code = 503});
+    pages.platform.reply("getmap", {.code = 503});
     GisSetMapCenter(page, {100, 30});
     QTRY_VERIFY(isSaid());
-    platform->reply("getmap", {}, 0);
+    pages.platform.reply("getmap", {}, 0);
     GisSetMapCenter(page, {100.1, 30});
     QTRY_VERIFY(!isSaid());
 
@@ -297,7 +275,7 @@ void MapPageTest::findsPlaces()
     QVERIFY(std::abs(GisGetScreenCenter(page).x - found->at(1).position.x) < 1e-3);
 
     found.reset();
-    platform->reply("BESN", {.code = 500}, 1);
+    pages.platform.reply("BESN", {.code = 500}, 1);
     GisSearchMap(page, u"加油站"_s);
     QTRY_VERIFY(found);
     QVERIFY(found->empty() && map().places.empty());
@@ -313,9 +291,9 @@ void MapPageTest::findsAddresses()
     const QString address = find(PlatformAddresses);
     QVERIFY(!address.isEmpty());
     QCOMPARE(find(WebAddresses), address);
-    platform->reply("POSDES", {.document = toGbk(address + u';')}, 1);
+    pages.platform.reply("POSDES", {.document = toGbk(address + u';')}, 1);
     QCOMPARE(find(WebAddresses), address);
-    platform->reply("POSDES", {.document = ":"}, 1);
+    pages.platform.reply("POSDES", {.document = ":"}, 1);
     QCOMPARE(find(WebAddresses), QString());
 }
 
