@@ -23,6 +23,19 @@ private slots:
 
 namespace {
 
+/// Has 100 pixels for a map unit.
+class PinMap : public MapWidget
+{
+public:
+    PinMap()
+    {
+        resize(500, 300);
+        show();
+        SetLevelScale(1, 100);
+        ShowLevel(1, {0, 0});
+    }
+};
+
 DeviceId idOf(int number)
 {
     return DeviceId(u"44030001010000000000000%1"_s.arg(number, 5, 10, QChar(u'0')));
@@ -84,11 +97,7 @@ void PinLayerTest::drawsWhatChanges()
 void PinLayerTest::drawsCrowds()
 {
     constexpr int many = 4000;
-    MapWidget map;
-    map.resize(500, 300);
-    map.show();
-    map.SetLevelScale(1, 100);
-    map.ShowLevel(1, {0, 0});
+    PinMap map;
     PinLayer layer(map);
     const QImage empty = pictureOf(layer, map.size());
     for (int i = 0; i < many; ++i)
@@ -101,11 +110,7 @@ void PinLayerTest::drawsCrowds()
 
 void PinLayerTest::findsTheNearest()
 {
-    MapWidget map;
-    map.resize(500, 300);
-    map.show();
-    map.SetLevelScale(1, 100);
-    map.ShowLevel(1, {0, 0});
+    PinMap map;
     PinLayer layer(map);
     for (int i = 0; i < 4; ++i)
         layer.Set(idOf(i), {.place = {0.1 * i, 0}, .label = {}});
