@@ -213,6 +213,7 @@ void CGisSorvan::stopFollowing()
 void CGisSorvan::follow(const PointD& before, const PointD& now)
 {
     constexpr int border = 80;
+    EndZoom();
     const int margin = qRound(border * ScreenZoom());
     const QRectF view(GetClientBound()), middle = view.adjusted(margin, margin, -margin, -margin);
     const QPointF from = PJtoDev(BLtoPJ(before)), to = PJtoDev(BLtoPJ(now));
@@ -222,6 +223,21 @@ void CGisSorvan::follow(const PointD& before, const PointD& now)
         catchUp = false;
         ShowLevelInBL(GetCurLevel(), now);
     }
+}
+
+/// The map zooms: a vehicle that leaves the view by it is not lost, but followed again from its next
+/// position.
+void CGisSorvan::keepFollowed()
+{
+    const CarPin* pin = player.ShowsVehicle() ? &player.GetVehicle() : cars.Find(cars.followed);
+    catchUp |= pin && QRectF(GetClientBound()).contains(PJtoDev(BLtoPJ(pin->Place())));
+}
+
+void CGisSorvan::ZoomTo(int level)
+{
+    keepFollowed();
+    EndZoom();
+    SetLevel(level);
 }
 
 void CGisSorvan::EnableTrack(const DeviceId& vehicle)
@@ -275,6 +291,7 @@ void CGisSorvan::showPlayed()
 void CGisSorvan::followPlayed(const PointD& before, bool wanted)
 {
     const PointD now = player.GetVehicle().Place();
+    EndZoom();
     catchUp |= wanted;
     if (!held && hasPopupRoom(before) && !hasPopupRoom(now))
         ShowLevelInBL(GetCurLevel(), now);
@@ -384,6 +401,8 @@ void CGisSorvan::findPopup()
     if (held || GetCurTool() != TOOL_PAN || (popup.isVisible() && popup.Holds(mouse)))
         return;
     for (const DeviceId& vehicle : pins.Near(ToMapPixel(mouse), distance)) {
+        if (player.ShowsVehicle() && vehicle != playedPin)
+            continue; // the others are on the map as they are now
         const CarPin* pin = vehicle == playedPin ? &player.GetVehicle() : cars.Find(vehicle);
         if (pin && (pin->car.state != CarState::OffLine || vehicle == askedFor))
             return showCarPopup(vehicle, *pin);
@@ -463,10 +482,18 @@ void CGisSorvan::mouseDoubleClickEvent(QMouseEvent* event)
 {
     const bool choosesAlarm = event->button() == Qt::LeftButton && GetCurTool() == TOOL_PAN;
     const auto* alarm = choosesAlarm ? alarmAt(event->position().toPoint()) : nullptr;
-    if (!alarm)
+    if (!alarm) {
+        keepFollowed();
         CGeoSorvan::mouseDoubleClickEvent(event);
-    else if (events.trackAlarmChosen)
+    } else if (events.trackAlarmChosen) {
         events.trackAlarmChosen(alarm->first);
+    }
+}
+
+void CGisSorvan::wheelEvent(QWheelEvent* event)
+{
+    keepFollowed();
+    CGeoSorvan::wheelEvent(event);
 }
 
 void CGisSorvan::leaveEvent(QEvent*)

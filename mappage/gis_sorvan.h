@@ -32,6 +32,8 @@ public:
     void ShowCarWhenFree(const DeviceId& vehicle, int level);
     void EnableTrack(const DeviceId& vehicle);
     void DisableTrack(const DeviceId& vehicle);
+    /// The operator chose a level.
+    void ZoomTo(int level);
     /// The map's coordinate system has changed.
     void PlaceCars();
 
@@ -53,6 +55,7 @@ protected:
     void mousePressEvent(QMouseEvent* event) override;
     void mouseReleaseEvent(QMouseEvent* event) override;
     void mouseDoubleClickEvent(QMouseEvent* event) override;
+    void wheelEvent(QWheelEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
     void leaveEvent(QEvent* event) override;
 
@@ -63,6 +66,7 @@ private:
     void startFollowing(const DeviceId& vehicle);
     void stopFollowing();
     void follow(const PointD& before, const PointD& now);
+    void keepFollowed();
     void letGo();
 
     void showPlayed();

@@ -33,10 +33,8 @@ void CMapCtrlTool::MoveThumbToLevel(int level)
 
 void CMapCtrlTool::setLevel(int level)
 {
-    if (level < slider.minLevel || level > slider.maxLevel)
-        return;
-    page.GetMap().EndZoom();
-    page.GetMap().SetLevel(level);
+    if (level >= slider.minLevel && level <= slider.maxLevel)
+        page.GetMap().ZoomTo(level);
 }
 
 void CMapCtrlTool::paintEvent(QPaintEvent*)

@@ -98,9 +98,9 @@ void DrawLineLengths(const CGeoMap& map, QPainter& painter, const std::map<int, 
 
 uint32_t FoundPlaceType(size_t index)
 {
-    constexpr uint32_t letterA = 9910064, noLetter = 9910063;
-    constexpr size_t letters = 26;
-    return index < letters ? letterA + uint32_t(index) : noLetter;
+    constexpr uint32_t first = 9910064, further = 9910063;
+    constexpr size_t marks = 27; // the letters and one more
+    return index < marks ? first + uint32_t(index) : further;
 }
 
 void DrawFoundPlaces(const CGeoMap& map, CGeoRender& render, const std::vector<PlaceResult>& places)

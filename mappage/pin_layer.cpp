@@ -212,12 +212,11 @@ void PinLayer::followMap()
 
     // The window has come to the edge: back to the middle.
     const QPoint step = corner() + QPoint(margin, margin);
+    if (std::abs(step.x()) >= picture.width() || std::abs(step.y()) >= picture.height())
+        return drawAll(); // thousands may be there whose plates are still to be made
     origin += step;
-    QRegion uncovered = picture.rect();
-    if (std::abs(step.x()) < picture.width() && std::abs(step.y()) < picture.height()) {
-        uncovered = {};
-        picture.scroll(step.x(), step.y(), picture.rect(), &uncovered);
-    }
+    QRegion uncovered;
+    picture.scroll(step.x(), step.y(), picture.rect(), &uncovered);
     QPainter painter(&picture);
     for (const QRect& part : uncovered)
         draw(painter, part);

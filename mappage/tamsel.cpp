@@ -168,10 +168,8 @@ int GisGetCurLevel(CGisMapPage* page)
 
 void GisSetCurLevel(CGisMapPage* page, int level)
 {
-    if (!page)
-        return;
-    page->GetMap().EndZoom();
-    page->GetMap().SetLevel(level);
+    if (page)
+        page->GetMap().ZoomTo(level);
 }
 
 void GisDoPosition(CGisMapPage* page, const PointD& place, int level, int marks)

@@ -48,7 +48,7 @@ void CDlgMngMapPreview::followFleet()
             });
     connect(&events, &EventDispatcher::connectionLost, this,
             [setStates](const std::vector<DEVICE_NODE>& nodes) { setStates(nodes, CarState::OffLine); });
-    connect(&events, &EventDispatcher::carStateChanged, this, &CDlgMngMapPreview::SetCarState);
+    connect(&events, &EventDispatcher::carStateChanged, this, &CDlgMngMapPreview::showAlarm);
     connect(&events, &EventDispatcher::locateVehicle, this, [this](const DeviceId& vehicle) {
         GisDoPositionByPuid(map, vehicle, FollowMode::Unchanged, CurrentLevel, true);
     });
@@ -66,7 +66,8 @@ void CDlgMngMapPreview::AddCarPins()
         pin.label = device.PUName;
         pin.state = device.State ? CarState::OnLine : CarState::OffLine;
         GisAddCarMapPin(map, pin, true, false);
-        SetCarState(device.PUID, pin.state); // it may have been known
+        if (!alarmed.contains(device.PUID.device()))
+            SetCarState(device.PUID, pin.state); // it may have been known
     }
 }
 
@@ -96,8 +97,15 @@ void CDlgMngMapPreview::SetCarState(const DeviceId& vehicle, int state, const QS
     GisSetCarState(map, vehicle, state, alarmText);
 }
 
+void CDlgMngMapPreview::showAlarm(const DeviceId& vehicle, int state, const QString& alarmText)
+{
+    alarmed.insert(vehicle.device());
+    SetCarState(vehicle, state, alarmText);
+}
+
 void CDlgMngMapPreview::EndAlarm(const DeviceId& vehicle)
 {
+    alarmed.erase(vehicle.device());
     const auto node = app.devices.GetDeviceNode(vehicle);
     SetCarState(vehicle, node && node->device.State ? CarState::OnLine : CarState::OffLine);
 }

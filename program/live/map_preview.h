@@ -1,5 +1,7 @@
 #pragma once
 
+#include <set>
+
 #include "program/controls/cu_dialog.h"
 #include "program/shell/dunmarrow_app.h"
 
@@ -37,9 +39,11 @@ protected:
 
 private:
     void followFleet();
+    void showAlarm(const DeviceId& vehicle, int state, const QString& alarmText);
     void AddCarPins();
     void addSpecialities();
 
     CDunmarrowApp& app;
     CGisMapPage* map;
+    std::set<DeviceId> alarmed; ///< until EndAlarm
 };

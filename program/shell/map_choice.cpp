@@ -57,10 +57,8 @@ void MapChoice::OnMapServerList(const std::vector<MAP_SERVER_INFO>& servers, con
     stop();
     const auto own = std::ranges::find(servers, centralServer, &MAP_SERVER_INFO::CMUIP);
     if (own == servers.end())
-        return useServer({});
+        return;
     server = *own;
-    if (current.serverUrl != urlOf(server))
-        useServer({}); // another platform's server must not learn where these vehicles are
     emit areaChosen(server);
     checkServer();
 }
@@ -69,6 +67,7 @@ void MapChoice::stop()
 {
     check.cancel();
     retry.stop();
+    useServer({});
 }
 
 void MapChoice::checkServer()

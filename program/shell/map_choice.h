@@ -28,7 +28,7 @@ public:
     /// The platform named its map servers: the one that belongs to this central server is used as soon as it
     /// answers.
     void OnMapServerList(const std::vector<MAP_SERVER_INFO>& servers, const QString& centralServer);
-    /// The session ended: a server that has not answered yet is not waited for any more.
+    /// The session ended: its map server must not learn where the vehicles of another platform are.
     void stop();
     /// The operator chose another map.
     void ApplyMapType(int mapType);

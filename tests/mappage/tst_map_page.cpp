@@ -156,6 +156,18 @@ void MapPageTest::followsVehicles()
         QVERIFY(map().rect().contains(pixelOf(place)));
     }
 
+    // It is not lost when the operator zooms somewhere else.
+    const QPointF besideIt(700, 300);
+    QWheelEvent closer(besideIt, map().mapToGlobal(besideIt), {}, {0, 240}, Qt::NoButton, {},
+                       Qt::NoScrollPhase, false);
+    QApplication::sendEvent(&map(), &closer);
+    map().EndZoom();
+    QVERIFY(!map().rect().contains(pixelOf(place)));
+    addCar(place, 30);
+    QCOMPARE(GisGetCurLevel(page), 18);
+    QVERIFY(map().rect().contains(pixelOf(place)));
+    GisSetCurLevel(page, 16);
+
     // Beside the edge it stays where the operator wants it, until it drives out.
     GisDoPositionByPuid(page, vehicle);
     drag({400, 300}, {20, 300});

@@ -211,6 +211,13 @@ void LiveMapTest::showsAlarmsUntilTheyEnd()
     QVERIFY(!isRed());
     live.platform.raiseAlarm(0, AlarmKind::AlarmInput);
     QTRY_VERIFY(isRed());
+
+    // Refreshing the tree hides all vehicles, but ends no alarm.
+    QSignalSpy loaded(&live.app.deviceTree, &DeviceTree::loaded);
+    live.app.deviceTree.load();
+    QVERIFY(loaded.wait());
+    live.click(live.item(live.id(0)), true);
+    QTRY_VERIFY(isRed());
     const auto later = [] { Clock::advance(300ms); };
     QTRY_VERIFY_WITH_TIMEOUT((later(), !isRed()), 20'000);
 }
