@@ -15,6 +15,7 @@ static const DeviceId playedPin(u"played"_s);
 
 /// Pixels around a position in which the mouse means what is there.
 constexpr int popupReach = 16;
+constexpr auto mouseRest = 300ms;
 
 static PopupText carPopup(const CarPin& pin, bool played)
 {
@@ -445,7 +446,6 @@ void CGisSorvan::hidePopup()
 
 void CGisSorvan::mouseMoveEvent(QMouseEvent* event)
 {
-    constexpr auto rest = 300ms;
     CGeoSorvan::mouseMoveEvent(event);
     mouse = event->position().toPoint();
     if (held)
@@ -454,7 +454,7 @@ void CGisSorvan::mouseMoveEvent(QMouseEvent* event)
         letGo(); // a window that opened meanwhile may have got the release
     if (popup.isVisible() && !popup.Holds(mouse))
         popup.hide();
-    popupTimer.start(rest);
+    popupTimer.start(mouseRest);
 }
 
 void CGisSorvan::mousePressEvent(QMouseEvent* event)
@@ -467,8 +467,11 @@ void CGisSorvan::mousePressEvent(QMouseEvent* event)
 void CGisSorvan::mouseReleaseEvent(QMouseEvent* event)
 {
     CGeoSorvan::mouseReleaseEvent(event);
-    if (event->buttons() == Qt::NoButton)
-        letGo();
+    if (event->buttons() != Qt::NoButton)
+        return;
+    mouse = event->position().toPoint();
+    popupTimer.start(mouseRest); // a click tells about the vehicle too
+    letGo();
 }
 
 void CGisSorvan::letGo()

@@ -1,5 +1,6 @@
 #include "program/controls/file_dialog.h"
 
+#include <QHeaderView>
 #include <QPushButton>
 
 #include "program/controls/texts.h"
@@ -19,6 +20,8 @@ CFileDialogExtend::CFileDialogExtend(QWidget* parent) : QFileDialog(parent)
 void CFileDialogExtend::showEvent(QShowEvent* event)
 {
     QFileDialog::showEvent(event);
+    for (auto header : findChildren<QHeaderView*>())
+        header->setSectionResizeMode(QHeaderView::ResizeToContents);
     for (QPushButton* button : findChildren<QPushButton*>()) {
         if (button->isDefault())
             Theme::setLook(button, Theme::Look::MainButton);

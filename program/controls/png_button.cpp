@@ -1,7 +1,9 @@
 #include "program/controls/png_button.h"
 
+#include <QApplication>
 #include <QHoverEvent>
 #include <QPainter>
+#include <QPointer>
 
 #include "program/controls/skin.h"
 
@@ -62,16 +64,29 @@ bool CPngButton::event(QEvent* event)
 {
     if (event->type() == QEvent::HoverMove || event->type() == QEvent::HoverEnter ||
         event->type() == QEvent::HoverLeave) {
-        const bool inside = event->type() != QEvent::HoverLeave &&
-                            hitButton(static_cast<QHoverEvent*>(event)->position().toPoint());
-        if (inside != hovering) {
-            hovering = inside;
-            // The platform's hand tells what can be clicked, also on shapes that leave pixels out.
-            inside ? setCursor(Qt::PointingHandCursor) : unsetCursor();
-            update();
-        }
+        setHovering(event->type() != QEvent::HoverLeave &&
+                    hitButton(static_cast<QHoverEvent*>(event)->position().toPoint()));
     }
     return QAbstractButton::event(event);
+}
+
+void CPngButton::mouseReleaseEvent(QMouseEvent* event)
+{
+    const QPointer<CPngButton> self(this);
+    QAbstractButton::mouseReleaseEvent(event);
+    // Nobody tells it that the mouse leaves while a menu that it has opened is shown.
+    if (self)
+        setHovering(!QApplication::activePopupWidget() && hitButton(mapFromGlobal(QCursor::pos())));
+}
+
+void CPngButton::setHovering(bool inside)
+{
+    if (inside == hovering)
+        return;
+    hovering = inside;
+    // The platform's hand tells what can be clicked, also on shapes that leave pixels out.
+    inside ? setCursor(Qt::PointingHandCursor) : unsetCursor();
+    update();
 }
 
 int CPngButton::state() const

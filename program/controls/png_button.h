@@ -37,9 +37,11 @@ public:
 protected:
     bool hitButton(const QPoint& position) const override;
     bool event(QEvent* event) override;
+    void mouseReleaseEvent(QMouseEvent* event) override;
     void paintEvent(QPaintEvent* event) override;
 
 private:
+    void setHovering(bool inside);
     int state() const;
     QFont captionFont(bool bold) const;
 

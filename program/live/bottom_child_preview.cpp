@@ -203,9 +203,10 @@ void CBottomChildPreview::AddVehicleEvent(const QString& time, const DeviceId& v
     row->setText(4, text);
     row->setText(5, time);
     showState(id);
-    if (!lastEvents->currentItem())
+    // Whoever opens the list finds the newest event chosen.
+    if (!lastEvents->currentItem() || !lastEvents->isVisible())
         lastEvents->setCurrentItem(row);
-    else if (lastEvents->currentItem() == row)
+    if (lastEvents->currentItem() == row)
         showHistory();
 }
 

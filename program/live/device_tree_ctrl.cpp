@@ -106,6 +106,7 @@ void CDeviceTreeCtrl::ResetContent()
     snapshots.clear();
     followed = tracked = {};
     model.rebuild();
+    checkedItems.clear();
 }
 
 void CDeviceTreeCtrl::select(const DeviceId& id)
@@ -119,6 +120,7 @@ void CDeviceTreeCtrl::select(const DeviceId& id)
 void CDeviceTreeCtrl::keepPlace()
 {
     keepExpanded({});
+    keepChecked({});
     currentItem = model.id(currentIndex());
     scrolled = verticalScrollBar()->value();
 }
@@ -130,6 +132,26 @@ void CDeviceTreeCtrl::keepExpanded(const QModelIndex& parent)
             expandedItems.push_back(model.id(index));
             keepExpanded(index);
         }
+    }
+}
+
+void CDeviceTreeCtrl::keepChecked(const QModelIndex& parent)
+{
+    for (int row = 0; row < model.rowCount(parent); ++row) {
+        const QModelIndex index = model.index(row, 0, parent);
+        const auto state = index.data(Qt::CheckStateRole).value<Qt::CheckState>();
+        if (state == Qt::Checked)
+            checkedItems.push_back(model.id(index));
+        else if (state == Qt::PartiallyChecked)
+            keepChecked(index);
+    }
+}
+
+void CDeviceTreeCtrl::CheckAgain()
+{
+    for (const DeviceId& id : std::exchange(checkedItems, {})) {
+        if (const QModelIndex index = model.find(id); index.isValid())
+            model.setData(index, Qt::Checked, Qt::CheckStateRole);
     }
 }
 

@@ -26,6 +26,9 @@ public:
 
     void endTalk() { talk.end(); }
     void ReloadTexts();
+    /// After the devices were loaded anew: what was ticked before is ticked, and its vehicles are told of,
+    /// once more.
+    void CheckAgain();
     /// The user signed out.
     void ResetContent();
 
@@ -61,6 +64,7 @@ private:
     void keepPlace();
     void restorePlace();
     void keepExpanded(const QModelIndex& parent);
+    void keepChecked(const QModelIndex& parent);
 
     CDunmarrowApp& app;
     DeviceModel model;
@@ -73,6 +77,7 @@ private:
 
     // What the operator sees of the tree, while it is loaded anew.
     std::vector<DeviceId> expandedItems;
+    std::vector<DeviceId> checkedItems; ///< without those below them
     DeviceId currentItem;
     int scrolled = 0;
 };

@@ -81,6 +81,8 @@ void CPagePreview::connectMap()
     CDeviceTreeCtrl& tree = leftPane->tree();
     CDlgMngMapPreview& map = frame->map();
     connect(&tree.devices(), &DeviceModel::vehiclesChecked, &map, &CDlgMngMapPreview::ShowVehicles);
+    // By now the map has forgotten which vehicles it showed.
+    connect(&app.deviceTree, &DeviceTree::loaded, &tree, &CDeviceTreeCtrl::CheckAgain);
     connect(&tree, &CDeviceTreeCtrl::deviceClicked, &map, &CDlgMngMapPreview::LocateVehicle);
     connect(&tree, &CDeviceTreeCtrl::followVehicle, &map, &CDlgMngMapPreview::FollowVehicle);
     connect(&tree, &CDeviceTreeCtrl::trackVehicle, &map, &CDlgMngMapPreview::TrackVehicle);

@@ -210,6 +210,8 @@ void MapPageTest::tellsAboutVehicles()
     QCOMPARE(asked, vehicle);
     QTest::mouseMove(&map(), QPoint(400, 590));
     QVERIFY(!popup->isVisible());
+    QTest::mouseClick(&map(), Qt::LeftButton, {}, pixelOf(town));
+    QTRY_VERIFY(popup->isVisible());
 }
 
 /// An alarm wants to show its vehicle while the operator drags the map.

@@ -128,6 +128,14 @@ void LiveMapTest::vehiclesDriveOnIt()
     QCOMPARE(video.value(0).value(0).value<DeviceId>(), vehicle);
     QVERIFY(!live.showsVehicleAt(town));
 
+    // Also after the devices were loaded anew.
+    QSignalSpy loaded(&live.app.deviceTree, &DeviceTree::loaded);
+    live.app.deviceTree.load();
+    QVERIFY(loaded.wait());
+    QCOMPARE(live.item(vehicle).data(Qt::CheckStateRole), QVariant(Qt::Checked));
+    live.move(0, next);
+    QTRY_VERIFY(live.showsVehicleAt(next));
+
     // The whole fleet, and nobody.
     const QModelIndex root = live.tree.devices().index(0, 0);
     live.click(root, true);
