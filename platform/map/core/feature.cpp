@@ -11,7 +11,8 @@ const RectB& CFeature::GetEnvelope() const
 
 void CFeature::ConvertPoints(const std::function<PointD(const PointD&)>& convert)
 {
-    labelPos = convert(labelPos);
+    if (labelPos != PointD()) // else it has yet to be found
+        labelPos = convert(labelPos);
     geometryChanged();
 }
 

@@ -48,7 +48,7 @@ public:
 
     SYMBOL_STYLE symbolStyle;
     LABEL_INFO labelInfo;
-    PointD labelPos; ///< where the label stands; a point's own position
+    PointD labelPos; ///< where the label stands; a point's own position, (0, 0) where it is not set
     int zLevel = 0;
 
     /// Not valid while there are no points.

@@ -139,37 +139,6 @@ void DrawFeature(const CFeature& feature, const CGeoLayer& layer, QPainter& pain
     }
 }
 
-PointD CalLabelPos(const CGeoPolygon& polygon)
-{
-    const std::optional<PointD> middle = polygon.GetCenter();
-    if (!middle || polygon.IsPtIn(*middle))
-        return middle.value_or(PointD());
-
-    // The inside, along an even line through the middle.
-    std::vector<double> crossings;
-    const auto cross = [&](const CCoordSequence& ring) {
-        for (int i = 0, before = ring.getSize() - 1; i < ring.getSize(); before = i++) {
-            const PointD &a = ring.getAt(before), &b = ring.getAt(i);
-            if ((a.y > middle->y) != (b.y > middle->y))
-                crossings.push_back(a.x + (b.x - a.x) * (middle->y - a.y) / (b.y - a.y));
-        }
-    };
-    cross(polygon.GetExteriorRing());
-    for (const CCoordSequence& hole : polygon.GetInteriorRings())
-        cross(hole);
-    std::sort(crossings.begin(), crossings.end());
-    PointD nearest = *middle;
-    double distance = std::numeric_limits<double>::max();
-    for (size_t i = 0; i + 1 < crossings.size(); i += 2) {
-        const double x = (crossings[i] + crossings[i + 1]) / 2;
-        if (std::abs(x - middle->x) < distance) {
-            distance = std::abs(x - middle->x);
-            nearest.x = x;
-        }
-    }
-    return nearest;
-}
-
 // Names
 
 namespace {
@@ -307,12 +276,8 @@ bool DrawLable(const CFeature& feature, const QString& first, const QString& sec
     case FeatureType::Point:
         return placer.placeAt(layer.Ds2Dev(static_cast<const CGeoPoint&>(feature).GetPosition()),
                               layer.GetGeoMap().GetRender().GetCurPointSize());
-    case FeatureType::Polygon: {
-        const bool unset = feature.labelPos == PointD();
-        return placer.placeAt(
-            layer.Ds2Dev(unset ? CalLabelPos(static_cast<const CGeoPolygon&>(feature)) : feature.labelPos),
-            0);
-    }
+    case FeatureType::Polygon:
+        return placer.placeAt(layer.Ds2Dev(static_cast<const CGeoPolygon&>(feature).CalLabelPos()), 0);
     case FeatureType::PolyLine:
         return placer.placeOnLine(static_cast<const CGeoPolyLine&>(feature));
     default: {

@@ -20,10 +20,6 @@ MAP_EXPORT void DrawFeature(const CFeature& feature, const CGeoLayer& layer, CGe
 /// Draws its outline with the painter's pen, a point as a square of its symbol's size.
 MAP_EXPORT void DrawFeature(const CFeature& feature, const CGeoLayer& layer, QPainter& painter);
 
-/// Where the name of an area stands: in its middle or, when that lies outside, as near to it as an even place
-/// inside can be.
-MAP_EXPORT PointD CalLabelPos(const CGeoPolygon& polygon);
-
 /// Finds room for a feature's name, of one or two lines, and draws it in the style that the renderer has too.
 /// False when there is no room.
 MAP_EXPORT bool DrawLable(const CFeature& feature, const QString& first, const QString& second,

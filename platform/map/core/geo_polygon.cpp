@@ -3,6 +3,7 @@
 #include <numbers>
 
 #include "platform/topology/topo_algorithms.h"
+#include "support/base/bytes.h"
 #include "support/geometry/geo_algorithm.h"
 
 namespace {
@@ -56,19 +57,19 @@ CGeoPolygon CGeoPolygon::CreateCircle(const PointD& centre, double radius, int c
 void CGeoPolygon::SetExteriorRing(CCoordSequence ring)
 {
     exterior = std::move(ring);
-    geometryChanged();
+    ringsChanged();
 }
 
 void CGeoPolygon::AddInteriorRing(CCoordSequence ring)
 {
     holes.push_back(std::move(ring));
-    geometryChanged();
+    ringsChanged();
 }
 
 void CGeoPolygon::RemoveInteriorRing(int index)
 {
     holes.erase(holes.begin() + index);
-    geometryChanged();
+    ringsChanged();
 }
 
 double CGeoPolygon::GetArea() const
@@ -94,6 +95,38 @@ std::optional<PointD> CGeoPolygon::GetCenter() const
     // Without area the quotient is no number, or far away.
     const PointD centroid(origin.x + sum.x / sum.weight, origin.y + sum.y / sum.weight);
     return GetEnvelope().ptInRect(centroid) ? centroid : GetEnvelope().GetCenterPoint();
+}
+
+PointD CGeoPolygon::CalLabelPos() const
+{
+    if (labelPos != PointD())
+        return labelPos;
+    const std::optional<PointD> middle = GetCenter();
+    if (!middle || IsPtIn(*middle))
+        return middle.value_or(PointD());
+
+    // The inside, along an even line through the middle.
+    std::vector<double> crossings;
+    const auto cross = [&](const CCoordSequence& ring) {
+        for (int i = 0, before = ring.getSize() - 1; i < ring.getSize(); before = i++) {
+            const PointD &a = ring.getAt(before), &b = ring.getAt(i);
+            if ((a.y > middle->y) != (b.y > middle->y))
+                crossings.push_back(a.x + (b.x - a.x) * (middle->y - a.y) / (b.y - a.y));
+        }
+    };
+    cross(exterior);
+    std::for_each(holes.begin(), holes.end(), cross);
+    std::sort(crossings.begin(), crossings.end());
+    PointD nearest = *middle;
+    double distance = std::numeric_limits<double>::max();
+    for (size_t i = 0; i + 1 < crossings.size(); i += 2) {
+        const double x = (crossings[i] + crossings[i + 1]) / 2;
+        if (std::abs(x - middle->x) < distance) {
+            distance = std::abs(x - middle->x);
+            nearest.x = x;
+        }
+    }
+    return nearest;
 }
 
 bool CGeoPolygon::IsPtIn(const PointD& point) const
@@ -155,7 +188,7 @@ std::optional<PointD> CGeoPolygon::UpdatePoint(int index, const PointD& point)
     if (ring->IsClosed() && (index == 0 || index == last))
         ring->setAt(point, last - index);
     ring->setAt(point, index);
-    geometryChanged();
+    ringsChanged();
     return old;
 }
 
@@ -175,4 +208,18 @@ void CGeoPolygon::addTo(CGeometryGraph& graph) const
     graph.AddExteriorRing(exterior);
     for (const CCoordSequence& hole : holes)
         graph.AddInteriorRing(hole);
+}
+
+void CGeoPolygon::writeAnchor(ByteWriter& writer) const
+{
+    const PointD place = CalLabelPos();
+    writer.write(place.x);
+    writer.write(place.y);
+}
+
+/// The name finds its place anew.
+void CGeoPolygon::ringsChanged()
+{
+    labelPos = {};
+    geometryChanged();
 }

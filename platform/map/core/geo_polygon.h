@@ -29,6 +29,9 @@ public:
     std::unique_ptr<CFeature> Clone() const override { return std::make_unique<CGeoPolygon>(*this); }
     /// The centroid; it may lie outside, or in a hole.
     std::optional<PointD> GetCenter() const override;
+    /// Where its name stands: at labelPos if that is set, else in the middle or, when that lies outside, as
+    /// near to it as an even place inside can be.
+    PointD CalLabelPos() const;
     bool IsPtIn(const PointD& point) const override;
     bool RectCross(const RectB& box) const override;
     using CFeature::ClosestPoints;
@@ -40,6 +43,8 @@ public:
 private:
     RectB makeEnvelope() const override { return exterior.getEnvelope(); }
     void addTo(CGeometryGraph& graph) const override;
+    void writeAnchor(ByteWriter& writer) const override;
+    void ringsChanged();
 
     CCoordSequence exterior;
     std::vector<CCoordSequence> holes;

@@ -55,14 +55,16 @@ void MapDrawing::SetSize(const QSize& size)
 {
     Restart();
     picture = QImage(size, QImage::Format_RGB32);
-    if (picture.isNull() || !features.CreateRender(size.width(), size.height()) ||
-        !names.CreateRender(size.width(), size.height()) ||
-        !overlay.CreateRender(size.width(), size.height())) {
+    const auto create = [&size](CGeoRender& render, const QString& name) {
+        if (render.CreateRender(size.width(), size.height()))
+            return true;
         if (!size.isEmpty())
             CLogCenter::GetInstance().WriteLog(
-                u"No memory for a map of %1 x %2 pixels"_s.arg(size.width()).arg(size.height()));
+                u"Create %1 Render faild, w=%2, h=%3"_s.arg(name).arg(size.width()).arg(size.height()));
+        return false;
+    };
+    if (!create(features, u"Main"_s) || !create(names, u"Label"_s) || !create(overlay, u"extern"_s))
         picture = {};
-    }
 }
 
 void MapDrawing::Redraw()

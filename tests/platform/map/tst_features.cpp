@@ -29,6 +29,7 @@ private slots:
     void centres();
     void circlesAndArcs();
     void everyChangeIsSeenAtOnce();
+    void namesStayInTheirAreas();
     void ringsStayClosed();
     void collectionsAreOneFeature();
     void externDataKeepsStyles();
@@ -129,6 +130,21 @@ void FeaturesTest::everyChangeIsSeenAtOnce()
     QCOMPARE(both.GetEnvelope(), RectB(0, 0, 110, 10));
     QCOMPARE(both.UpdatePoint(5, {-7, 0}), PointD(0, 0));
     QCOMPARE(both.GetEnvelope().minX, -7.0);
+}
+
+void FeaturesTest::namesStayInTheirAreas()
+{
+    CGeoPolygon square = CGeoPolygon::CreateRectangle(RectB(0, 0, 10, 10));
+    square.Move({0, 0}, {100, 0});
+    QCOMPARE(square.CalLabelPos(), PointD(105, 5));
+
+    // Others read the place from the store.
+    CGeoPolygon read(square);
+    QVERIFY(read.SetExternData(square.GetExternData()));
+    QCOMPARE(read.labelPos, PointD(105, 5));
+
+    read.SetExteriorRing(CGeoPolygon::CreateRectangle(RectB(0, 0, 2, 2)).GetExteriorRing());
+    QCOMPARE(read.CalLabelPos(), PointD(1, 1));
 }
 
 void FeaturesTest::ringsStayClosed()
