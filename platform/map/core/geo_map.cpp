@@ -100,6 +100,8 @@ MapMouse CGeoMap::hear(const MapMouse& mouse)
 void CGeoMap::OnMouseMove(const MapMouse& mouse)
 {
     const MapMouse heard = hear(mouse);
+    if (!heard.buttons && !dragged.isNull())
+        OnShow(); // a dialog that opened in the middle of the drag has had its release
     if (!motion.IsZooming())
         tool.Call([&](CGeoTools& current) { current.OnMouseMove(heard); });
 }

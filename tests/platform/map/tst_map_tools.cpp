@@ -205,6 +205,17 @@ void MapToolsTest::toolsChangeDuringADrag()
     map.SetLimitBound({-110, -110, 110, 110});
     map.mouse(u"p50,50 m55,50 m90,50 m50,50 r50,50"_s);
     QCOMPARE(map.PJtoDev(PointD()), QPointF(100, 100));
+
+    // The release may go to a dialog that opens meanwhile.
+    for (const auto& begin : {u"p50,50 m55,50"_s, u"b50,50 m55,50"_s}) {
+        map.heard.clear();
+        map.mouse(begin);
+        map.held = {};
+        map.mouse(u"m90,90"_s);
+        QVERIFY(!map.captured);
+        QCOMPARE(map.heard, QStringList(u"changed"_s));
+    }
+    QCOMPARE(map.PJtoDev(PointD()), QPointF(110, 100));
 }
 
 void MapToolsTest::zoomsIn_data()
