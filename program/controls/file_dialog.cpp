@@ -1,20 +1,33 @@
 #include "program/controls/file_dialog.h"
 
+#include <QFileInfo>
 #include <QHeaderView>
 #include <QPushButton>
 
 #include "program/controls/texts.h"
 #include "program/controls/theme.h"
+#include "support/base/seam.h"
+#include "support/base/text.h"
 
 CFileDialogExtend::CFileDialogExtend(QWidget* parent) : QFileDialog(parent)
 {
-    setOption(DontUseNativeDialog); // the desktop's own speaks the desktop's language
+    setOption(DontUseNativeDialog);  // the desktop's own speaks the desktop's language
+    setOption(DontConfirmOverwrite); // Qt's question speaks English
     setWindowTitle(LoadText(1272));
     setLabelText(LookIn, LoadText(1273));
     setLabelText(FileName, LoadText(1270));
     setLabelText(FileType, LoadText(1271));
     setLabelText(Accept, LoadText(1274));
     setLabelText(Reject, LoadText(894));
+}
+
+void CFileDialogExtend::accept()
+{
+    const QFileInfo file(selectedFiles().value(0));
+    if (acceptMode() == AcceptSave && file.isFile() &&
+        !showMessage(fillText(LoadText(1415), {file.fileName()}), windowTitle(), MessageKind::Question))
+        return;
+    QFileDialog::accept();
 }
 
 void CFileDialogExtend::showEvent(QShowEvent* event)

@@ -11,5 +11,7 @@ public:
     explicit CFileDialogExtend(QWidget* parent = nullptr);
 
 protected:
+    /// Asks before a file is replaced.
+    void accept() override;
     void showEvent(QShowEvent* event) override;
 };

@@ -126,6 +126,7 @@ void CLoginDlg::layOut()
 
     status = new QLabel;
     status->setAlignment(Qt::AlignCenter);
+    status->setTextFormat(Qt::PlainText);
     status->setWordWrap(true);
     status->setFixedHeight(42);
     QSizePolicy policy = status->sizePolicy();
@@ -182,6 +183,8 @@ void CLoginDlg::fillServers()
     server->model()->sort(0);
     const USER_INFO* current = users.current();
     server->setCurrentIndex(current ? server->findText(current->server, Qt::MatchFixedString) : 0);
+    if (current)
+        server->setEditText(current->server); // the list may spell it differently
     onServerChosen();
     if (current) {
         user->setCurrentIndex(user->findData(int(current - users.entries().data())));

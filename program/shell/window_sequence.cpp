@@ -132,7 +132,11 @@ bool WindowSequence::offersNewClient(const Answer<QString>& offered)
         return true; // the session ended meanwhile
     if (!update)
         return false;
-    openOnDesktop(u"http://%1/cmu"_s.arg(app.login.server));
+    const QString page = u"http://%1/cmu"_s.arg(app.login.server);
+    if (!openOnDesktop(page)) {
+        showMessage(LoadText(1416) + page, LoadText(1209), MessageKind::Notice);
+        return !splash;
+    }
     ExitApplication();
     return true;
 }

@@ -16,6 +16,7 @@
 #include "program/shell/spreadsheet.h"
 #include "support/base/files.h"
 #include "support/base/seam.h"
+#include "support/base/text.h"
 #include "tests/testing/home.h"
 #include "tests/testing/test.h"
 
@@ -159,6 +160,13 @@ void ShellHelpersTest::exportsAList()
     for (const auto text : {u"Name &amp; 名称", u"007", u"O'Brien &lt;京A&gt; ", u"=1+1"})
         QVERIFY2(cells.contains(text), qPrintable(cells));
     QVERIFY(!cells.contains("<f>"_L1));
+
+    saveAs({}); // once more
+    ExportListToExcel(list, folder, u"GPS_2026"_s, u"Sheet"_s);
+    QTRY_COMPARE(messages.size(), 3);
+    QCOMPARE(messages[1], fillText(LoadText(1415), {u"GPS_2026.xlsx"_s}));
+    messages.removeLast();
+    messages.removeLast();
 
     // A file that cannot be written is no success.
     saveAs(u"/proc/none.xlsx"_s);

@@ -104,6 +104,7 @@ private slots:
     void labelsEveryWindowInTheNewLanguage();
     void leavesTheSplash();
     void keepsTheOrderOfTheStart();
+    void staysWhenNoPageOpens();
     void endsWhileItAsks();
     void losesThePlatformWhileItAsks();
     void leavesWhileItStarts();
@@ -207,6 +208,12 @@ void WindowsTest::offersRememberedLogins()
     QVERIFY(boxes[1]->count() == 0);
     QVERIFY(remembered.ReadUserFile());
     QVERIFY(remembered.entries().empty());
+
+    // The last login is offered, also when the list has its server in another spelling.
+    remembered.remember(u"Central"_s, 9000, u"ann"_s, u"first"_s);
+    remembered.remember(u"central"_s, 9000, u"bob"_s, u"second"_s);
+    const CLoginDlg next(app, {});
+    QCOMPARE(next.findChildren<QComboBox*>()[2]->currentText(), u"bob"_s);
 }
 
 void WindowsTest::takesASessionOver()
@@ -374,6 +381,15 @@ void WindowsTest::keepsTheOrderOfTheStart()
     program.platform.start();
     QTRY_COMPARE_WITH_TIMEOUT(asked(), size_t(3), 10'000);
     QTRY_VERIFY(visible<CMainFrame>());
+}
+
+void WindowsTest::staysWhenNoPageOpens()
+{
+    Program program;
+    program.platform.reply("QueryCMUVersion", {.document = "<Version>99.0.0</Version>"});
+    const Answers answers;
+    program.signIn();
+    QCOMPARE(answers.asked, QStringList({LoadText(27), LoadText(1416) + u"http://127.0.0.1/cmu"_s}));
 }
 
 void WindowsTest::endsWhileItAsks()
