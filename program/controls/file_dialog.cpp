@@ -18,7 +18,6 @@ CFileDialogExtend::CFileDialogExtend(QWidget* parent) : QFileDialog(parent)
     setLabelText(FileName, LoadText(1270));
     setLabelText(FileType, LoadText(1271));
     setLabelText(Accept, LoadText(1274));
-    setLabelText(Reject, LoadText(894));
 }
 
 void CFileDialogExtend::accept()
@@ -33,6 +32,7 @@ void CFileDialogExtend::accept()
 void CFileDialogExtend::showEvent(QShowEvent* event)
 {
     QFileDialog::showEvent(event);
+    setLabelText(Reject, LoadText(894)); // setAcceptMode() makes a new button
     for (auto header : findChildren<QHeaderView*>())
         header->setSectionResizeMode(QHeaderView::ResizeToContents);
     for (QPushButton* button : findChildren<QPushButton*>()) {
