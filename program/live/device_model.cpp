@@ -341,7 +341,7 @@ int DeviceModel::rowCount(const QModelIndex& parent) const
 QString DeviceModel::text(const Item& item) const
 {
     if (item.kind < DeviceNodeKind::Device)
-        return u"%1 [%2/%3]"_s.arg(item.name).arg(item.devicesOnLine).arg(item.devices);
+        return item.name + u" [%1/%2]"_s.arg(item.devicesOnLine).arg(item.devices);
     if (item.kind == DeviceNodeKind::Device && !item.onLine)
         return item.name + u' ' + LoadText(257);
     if (item.position)

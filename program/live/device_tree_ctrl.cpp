@@ -222,7 +222,7 @@ void CDeviceTreeCtrl::contextMenuEvent(QContextMenuEvent* event)
     menu->setAttribute(Qt::WA_DeleteOnClose);
     const auto node = model.node(index);
     if (node && node->kind == DeviceNodeKind::Device)
-        addDeviceCommands(*menu, index, node->device);
+        addDeviceCommands(*menu, node->device);
     else if (node && node->kind == DeviceNodeKind::Channel)
         addChannelCommands(*menu, node->device);
     else
@@ -251,7 +251,7 @@ void CDeviceTreeCtrl::addGroupCommands(QMenu& menu, const QModelIndex& index)
     }
 }
 
-void CDeviceTreeCtrl::addDeviceCommands(QMenu& menu, const QModelIndex& index, const VideoRequest& device)
+void CDeviceTreeCtrl::addDeviceCommands(QMenu& menu, const VideoRequest& device)
 {
     if (device.may(DeviceRight::SetUp))
         add(menu, 219);
@@ -260,7 +260,7 @@ void CDeviceTreeCtrl::addDeviceCommands(QMenu& menu, const QModelIndex& index, c
         addSwitch(menu, 212, isTalking,
                   [this, device, isTalking] { isTalking ? talk.end() : talk.start(device); });
     }
-    add(menu, 250, [this, index = QPersistentModelIndex(index), device] { takeSnapshots(index, device); });
+    add(menu, 250, [this, device] { takeSnapshots(device); });
 
     constexpr int vehicleRecorder = 1;
     if (device.PuCategory != vehicleRecorder)
@@ -296,8 +296,11 @@ void CDeviceTreeCtrl::addChannelCommands(QMenu& menu, const VideoRequest& channe
     }
 }
 
-void CDeviceTreeCtrl::takeSnapshots(const QModelIndex& index, const VideoRequest& device)
+void CDeviceTreeCtrl::takeSnapshots(const VideoRequest& device)
 {
+    const QModelIndex index = model.find(device.GUID);
+    if (!index.isValid())
+        return; // gone since the menu was opened
     const std::vector<VideoRequest> channels = model.videoChannels(index, true);
     if (channels.empty()) {
         showMessage(LoadText(253), LoadText(1209), MessageKind::Notice);

@@ -53,9 +53,9 @@ protected:
 
 private:
     void addGroupCommands(QMenu& menu, const QModelIndex& index);
-    void addDeviceCommands(QMenu& menu, const QModelIndex& index, const VideoRequest& device);
+    void addDeviceCommands(QMenu& menu, const VideoRequest& device);
     void addChannelCommands(QMenu& menu, const VideoRequest& channel);
-    void takeSnapshots(const QModelIndex& index, const VideoRequest& device);
+    void takeSnapshots(const VideoRequest& device);
 
     void onClicked(const QModelIndex& index);
     void FollowVehicle(const DeviceId& vehicle, bool follow);

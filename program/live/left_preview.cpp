@@ -61,6 +61,8 @@ CLeftPreview::CLeftPreview(CDunmarrowApp& app)
             });
     connect(searchButton, &CPngButton::clicked, this, &CLeftPreview::OnBnClickedSearch);
     connect(searchText, &QLineEdit::textChanged, nothingFound, &QWidget::hide);
+    // Otherwise Enter would choose one of the matches of the text before.
+    connect(searchText, &QLineEdit::textEdited, matches->popup(), &QWidget::hide);
     ReloadTexts();
 }
 

@@ -139,13 +139,14 @@ bool LiveVideo::startRecord(const QString& folder, VxPlayFileType type, std::fun
 void LiveVideo::nextFile()
 {
     const QString path = NewMediaPath(recordFolder, channel.GUID, extensionOf(recordType));
-    changingFile.start([path, player = handle] { return VxPlaySwitchRecordFile(player, path); },
-                       [this](bool changed) {
-                           if (!changed)
-                               tellRecordFailure(); // it goes on in the old file
-                           if (recording == Recording::Ending)
-                               finishRecord();
-                       });
+    changingFile.start(
+        [path, player = handle] { return !path.isEmpty() && VxPlaySwitchRecordFile(player, path); },
+        [this](bool changed) {
+            if (!changed)
+                tellRecordFailure(); // it goes on in the old file
+            if (recording == Recording::Ending)
+                finishRecord();
+        });
 }
 
 void LiveVideo::stopRecord()

@@ -21,7 +21,6 @@ using namespace std::chrono_literals;
 using namespace Qt::StringLiterals;
 
 namespace {
-constexpr int usualCushion = 3;
 constexpr std::array<std::chrono::milliseconds, CDlgPreview::Cushions> cushions{0ms,    300ms,  400ms, 500ms,
                                                                                 1000ms, 2000ms, 5000ms};
 
@@ -77,7 +76,7 @@ void CDlgPreview::StartVideo(const VideoRequest& channel)
     }
     connect(view->video(), &LiveVideo::recordingChanged, this, &CDlgPreview::updateButtons);
     connect(view->video(), &LiveVideo::began, this, &CDlgPreview::beginCountdown);
-    SetCushion(usualCushion);
+    SetCushion(UsualCushion);
     applySound();
     figures.start();
     updateButtons();
@@ -96,6 +95,7 @@ bool CDlgPreview::endVideo()
         return false;
     view->close();
     paused = false;
+    cushionChoice = UsualCushion;
     hasAlarm = false;
     figures.stop();
     closing.stop();

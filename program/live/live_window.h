@@ -37,6 +37,7 @@ public:
     void Snapshot();
     /// Pictures are shown later, so that they move evenly: 0 at once, 1 to 6 after 0.3 to 5 seconds.
     static constexpr int Cushions = 7;
+    static constexpr int UsualCushion = 3; ///< of every channel, until another one is chosen
     void SetCushion(int choice);
     int cushion() const { return cushionChoice; }
 
@@ -115,7 +116,7 @@ private:
 
     bool paused = false;
     bool soundOn = false;
-    int cushionChoice = 0;
+    int cushionChoice = UsualCushion;
 
     bool showsFigures = true;
     int figure = 0; ///< those of the stream take turns

@@ -1,5 +1,6 @@
 #include <QAbstractItemModelTester>
 #include <QCursor>
+#include <QLineEdit>
 #include <QSplitter>
 #include <QTableView>
 
@@ -67,6 +68,7 @@ private slots:
     void listsTheFleet();
     void keepsTheLatestAlarms();
     void opensVideoFromTheTree();
+    void searchesForTheTextAsItStands();
     void slidesTheListOut();
     void fitsEveryScreen();
 };
@@ -184,6 +186,28 @@ void LivePageTest::opensVideoFromTheTree()
 
     live.page.ClosePage();
     QVERIFY(!grid.HasOpenVideo());
+}
+
+void LivePageTest::searchesForTheTextAsItStands()
+{
+    LivePage live;
+    live.page.activateWindow();
+    QVERIFY(QTest::qWaitForWindowActive(&live.page));
+    const auto text = live.page.left().findChild<QLineEdit*>();
+    text->setFocus();
+    QTest::keyClicks(text, u"la"_s); // initials that all the vehicles have
+    QTest::keyClick(text, Qt::Key_Return);
+    QWidget* const matches = QApplication::activePopupWidget();
+    QVERIFY(matches);
+
+    const DeviceId wanted = live.cameras.back().PUID.channel(DeviceId::Node);
+    const QString name = live.app.devices.FindNodeById(wanted)->device.PUName; // 岭A·12345
+    QTest::keyClicks(matches, name.mid(2, 1));
+    QVERIFY(!matches->isVisible());
+    QTest::keyClicks(text, name.mid(3));
+    QTest::keyClick(text, Qt::Key_Return);
+    CDeviceTreeCtrl& tree = live.page.left().tree();
+    QCOMPARE(tree.devices().id(tree.currentIndex()), wanted);
 }
 
 void LivePageTest::slidesTheListOut()
