@@ -1,5 +1,7 @@
 #include "program/shell/dunmarrow_app.h"
 
+#include <QLibraryInfo>
+
 #include "program/controls/cu_dialog.h"
 #include "program/controls/texts.h"
 
@@ -89,8 +91,20 @@ void CDunmarrowApp::LoadLanguage(int languageIndex)
         qWarning("The language file %s cannot be read", qPrintable(current.languageXML));
     if (!GisSetLanguageXmlW(current.MapLanguageXML))
         qWarning("The language file %s cannot be read", qPrintable(current.MapLanguageXML));
+    loadQtTexts();
     map.setEdition(&current);
     sendToAllWindows(ReloadTextsMessage);
+}
+
+void CDunmarrowApp::loadQtTexts()
+{
+    QCoreApplication::removeTranslator(&qtTexts);
+    if (current.sequence != 1)
+        return; // Qt itself speaks English
+    if (qtTexts.load(u"qtbase_zh_CN"_s, QLibraryInfo::path(QLibraryInfo::TranslationsPath)))
+        QCoreApplication::installTranslator(&qtTexts);
+    else
+        qWarning("Qt's Chinese texts are not installed");
 }
 
 void CDunmarrowApp::SignOut()

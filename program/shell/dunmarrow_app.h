@@ -1,5 +1,7 @@
 #pragma once
 
+#include <QTranslator>
+
 #include "netclient/services/servers.h"
 #include "program/live/vehicle_locks.h"
 #include "program/live/video_instance.h"
@@ -104,7 +106,10 @@ signals:
     void signedOut();
 
 private:
+    void loadQtTexts();
+
     std::vector<EditionLanguageEntry> editions;
     EditionLanguageEntry current;
+    QTranslator qtTexts; ///< menus of text fields, the list of files
     BackgroundRequest logout;
 };
