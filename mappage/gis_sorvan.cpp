@@ -254,7 +254,8 @@ void CGisSorvan::EnableTrack(const DeviceId& vehicle)
     startFollowing(vehicle);
 }
 
-void CGisSorvan::DisableTrack(const DeviceId& vehicle)
+/// The id comes by value: it may be the one that is forgotten here.
+void CGisSorvan::DisableTrack(DeviceId vehicle)
 {
     if (vehicle.isEmpty() || cars.tracked != vehicle.device())
         return;

@@ -31,7 +31,7 @@ public:
     void ShowCar(const DeviceId& vehicle, FollowMode follow, int level);
     void ShowCarWhenFree(const DeviceId& vehicle, int level);
     void EnableTrack(const DeviceId& vehicle);
-    void DisableTrack(const DeviceId& vehicle);
+    void DisableTrack(DeviceId vehicle);
     /// The operator chose a level.
     void ZoomTo(int level);
     /// The map's coordinate system has changed.

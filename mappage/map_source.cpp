@@ -54,12 +54,12 @@ MapSource platformMap(const QString& serverUrl)
     return {.tiles = std::move(tiles), .home = serverUrl, .minLevel = 5, .maxLevel = 20, .timeOut = 5000ms};
 }
 
+/// The English map has a version of its own.
 void speakEnglish(CTMSTileProvider& tiles)
 {
-    const QStringList servers = tiles.GetHttpServers();
     tiles.RemoveAllServer();
-    for (QString server : servers)
-        tiles.AddHttpServer(server.replace("hl=zh-CN"_L1, "hl=en"_L1));
+    for (const QString& server : ReadWebService(u"GoogleMap"_s).servers)
+        tiles.AddHttpServer(server + "/vt/lyrs=m@216000000&hl=en"_L1);
 }
 
 } // namespace

@@ -187,7 +187,7 @@ void CDeviceTreeCtrl::onClicked(const QModelIndex& index)
         emit deviceClicked(model.id(index).device());
 }
 
-void CDeviceTreeCtrl::FollowVehicle(const DeviceId& vehicle, bool follow)
+void CDeviceTreeCtrl::FollowVehicle(DeviceId vehicle, bool follow)
 {
     if (vehicle.isEmpty())
         return;
@@ -196,7 +196,7 @@ void CDeviceTreeCtrl::FollowVehicle(const DeviceId& vehicle, bool follow)
 }
 
 /// The map follows a vehicle for as long as it draws its way.
-void CDeviceTreeCtrl::TrackVehicle(const DeviceId& vehicle, bool track)
+void CDeviceTreeCtrl::TrackVehicle(DeviceId vehicle, bool track)
 {
     if (vehicle.isEmpty())
         return;

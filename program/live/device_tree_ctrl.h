@@ -58,8 +58,9 @@ private:
     void takeSnapshots(const VideoRequest& device);
 
     void onClicked(const QModelIndex& index);
-    void FollowVehicle(const DeviceId& vehicle, bool follow);
-    void TrackVehicle(const DeviceId& vehicle, bool track);
+    // Ids by value: they may be those that are forgotten here.
+    void FollowVehicle(DeviceId vehicle, bool follow);
+    void TrackVehicle(DeviceId vehicle, bool track);
 
     void keepPlace();
     void restorePlace();

@@ -23,7 +23,9 @@ CDlgMngMapPreview::CDlgMngMapPreview(CDunmarrowApp& app)
     connect(&app.linkage, &AlarmLinkage::specialityTouched, this,
             [this](int alarmKind, int id) { ShowSpeciality(alarmKind, id, true); });
     connect(&app.map, &MapChoice::areaChosen, this, [this](const MAP_SERVER_INFO& area) {
-        GisSetCurMapBound(map, RectB(area.lng1, area.lat1, area.lng2, area.lat2));
+        const RectB home(area.lng1, area.lat1, area.lng2, area.lat2);
+        if (!home.IsEmpty()) // not every platform tells it
+            GisSetCurMapBound(map, home);
     });
 }
 

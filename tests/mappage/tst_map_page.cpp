@@ -24,6 +24,7 @@ private slots:
     void saysThatNoTilesCome();
     void followsVehicles();
     void tellsAboutVehicles();
+    void endsTracks();
     void waitsForTheOperator();
     void blinksUntilItIsOver();
     void drawsRangesOfStations();
@@ -212,6 +213,23 @@ void MapPageTest::tellsAboutVehicles()
     QVERIFY(!popup->isVisible());
     QTest::mouseClick(&map(), Qt::LeftButton, {}, pixelOf(town));
     QTRY_VERIFY(popup->isVisible());
+}
+
+/// A hidden vehicle is on the map only while its way is drawn.
+void MapPageTest::endsTracks()
+{
+    openPage();
+    addCar(town);
+    GisEnableCarTrack(page, vehicle);
+    GisDoPositionByPuid(page, vehicle, FollowMode::Leave);
+    const auto isShown = [&] {
+        QTest::mouseMove(&map(), QPoint(5, 590));
+        QTest::mouseMove(&map(), pixelOf(town) + QPoint(3, 3));
+        return QTest::qWaitFor([&] { return map().findChild<MapPopup*>()->isVisible(); }, 500);
+    };
+    QTRY_VERIFY(isShown());
+    GisCreateTrackLineInstance(page, {});
+    QVERIFY(!isShown());
 }
 
 /// An alarm wants to show its vehicle while the operator drags the map.

@@ -94,6 +94,7 @@ private slots:
     void checksTakeThoseBelowAlong();
     void findsByNameAndInitials();
     void keepsItsPlaceWhileItIsLoadedAnew();
+    void leavesVehiclesThatAreGone();
     void offersCommands_data();
     void offersCommands();
     void hasSnapshotsTaken();
@@ -223,6 +224,32 @@ void LiveTreeTest::keepsItsPlaceWhileItIsLoadedAnew()
     QVERIFY(loaded.wait());
     QVERIFY(!tree.view.currentIndex().isValid());
     QVERIFY(!tree.view.isExpanded(tree.camera().parent()));
+}
+
+/// The map would follow them for ever: the tree has no command for them any more.
+void LiveTreeTest::leavesVehiclesThatAreGone()
+{
+    Tree tree;
+    const DeviceId tracked = tree.cameras.front().PUID.channel(DeviceId::Node);
+    const DeviceId followed = tree.cameras.back().PUID.channel(DeviceId::Node);
+    const auto choose = [&tree](const DeviceId& vehicle, quint32 command) {
+        QMenu* menu = tree.openMenu(tree.model.find(vehicle));
+        for (QAction* action : menu->actions()) {
+            if (action->text() == LoadText(command))
+                action->trigger();
+        }
+        menu->close();
+    };
+    choose(tracked, 1077);
+    choose(followed, 1073);
+    QSignalSpy track(&tree.view, &CDeviceTreeCtrl::trackVehicle);
+    QSignalSpy follow(&tree.view, &CDeviceTreeCtrl::followVehicle);
+    tree.app.deviceTree.clear();
+    tree.model.rebuild();
+    QCOMPARE(track.size(), 1);
+    QCOMPARE(track[0][0].value<DeviceId>().device(), tracked.device());
+    QCOMPARE(follow.size(), 1);
+    QCOMPARE(follow[0][0].value<DeviceId>().device(), followed.device());
 }
 
 void LiveTreeTest::offersCommands_data()
