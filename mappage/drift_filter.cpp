@@ -16,6 +16,9 @@ bool DriftFilter::Accepts(const PuGpsInfo_t& last, const PuGpsInfo_t& next)
     constexpr int believed = 3;
     if (isReachable(last, next))
         return true;
+    // Told once more, for example with its address, it proves nothing new.
+    if (count > 0 && next.time == dropped.time && next.lng == dropped.lng && next.lat == dropped.lat)
+        return false;
     count = count > 0 && isReachable(dropped, next) ? count + 1 : 1;
     dropped = next;
     return count >= believed;

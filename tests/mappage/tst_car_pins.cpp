@@ -100,6 +100,7 @@ void CarPinsTest::believesWhatFits()
     QVERIFY(!pins.Add(carAt(20, 2), true, true));
     QVERIFY(!pins.Add(carAt(9000, 3), true, true)); // fits neither
     QVERIFY(!pins.Add(carAt(9020, 4), true, true));
+    QVERIFY(!pins.Add(carAt(9020, 4), true, true)); // told twice
     QVERIFY(pins.Add(carAt(9040, 5), true, true));
     QVERIFY(pins.Add(carAt(9060, 6), true, true));
 }

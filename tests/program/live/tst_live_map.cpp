@@ -64,14 +64,14 @@ struct LiveMap : Client
     /// Moves a vehicle there in one leap, which the map believes when it is told three times.
     void move(int vehicle, const PointD& place)
     {
-        const auto isThere = [&](const PuGpsInfo_t& gps) {
-            return gps.PUID.device() == id(vehicle) && std::abs(gps.lng - place.x) < 1e-6;
-        };
         for (int i = 0; i < 3; ++i) {
+            const double x = place.x + i * 1e-7; // each of them counts once
             bool shown = false;
-            const auto watch = QObject::connect(&app.fleet, &FleetState::positionShown,
-                                                [&](const auto& pin) { shown |= isThere(pin.gps); });
-            platform.moveVehicle(vehicle, place.x, place.y, 42);
+            const auto watch =
+                QObject::connect(&app.fleet, &FleetState::positionShown, [&](const GIS_CAR_PIN& pin) {
+                    shown |= pin.gps.PUID.device() == id(vehicle) && std::abs(pin.gps.lng - x) < 5e-8;
+                });
+            platform.moveVehicle(vehicle, x, place.y, 42);
             QTRY_VERIFY(shown);
             QObject::disconnect(watch);
         }
