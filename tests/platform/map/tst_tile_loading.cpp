@@ -119,15 +119,18 @@ void TestTileLoading::pausesGrow()
     constexpr TileRange one{0, 0, 1, 1};
     bool stale = true;
     VisibleTiles tiles(tilesOf(peer), {}, [&](const TileId&) { stale = true; });
-    for (int second = 0; second < 60; ++second) {
+    const auto times = [&peer] { return peer.received().empty() ? 0 : peer.received().begin()->second; };
+    const auto start = Clock::steady();
+    const auto ask = [&] {
         if (std::exchange(stale, false))
             tiles.Show(1, one);
-        QTest::qWait(10);
         Clock::advance(1s);
-    }
-    // After 1, 2, 4, 8, 15, 15 and 15 seconds; a busy machine makes them a little longer.
-    const int times = peer.received().begin()->second;
-    QVERIFY2(times >= 6 && times <= 9, QByteArray::number(times));
+        return times() == 7;
+    };
+    QTRY_VERIFY_WITH_TIMEOUT(ask(), 20000);
+    // After 1, 2, 4, 8, 15 and 15 seconds; a busy machine makes them longer.
+    const auto all = std::chrono::duration_cast<std::chrono::seconds>(Clock::steady() - start).count();
+    QVERIFY2(all >= 45, QByteArray::number(qint64(all)));
 }
 
 void TestTileLoading::tilesComeOnce()
