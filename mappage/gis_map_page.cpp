@@ -100,10 +100,8 @@ void CGisMapPage::ReloadTexts()
     map.ReloadTexts();
     placeNote();
     placeScaleBar();
-    for (QWidget* window : findChildren<QWidget*>()) {
-        QEvent changed(QEvent::LanguageChange);
-        QApplication::sendEvent(window, &changed);
-    }
+    QEvent changed(QEvent::LanguageChange); // goes on to all windows inside
+    QApplication::sendEvent(this, &changed);
     map.FreshExtern();
 }
 

@@ -87,8 +87,6 @@ void CGisMapTools::Draw(QPainter& painter)
         pen.setDashPattern({5, 2});
         painter.setPen(pen);
         painter.drawLine(corners.last(), mouse);
-    }
-    if (!finished) {
         constexpr int belowCursor = 46; // above it stands the length at the point just set
         drawLabel(painter, mouse + QPointF(0, belowCursor * ScreenZoom()), MapText(95));
     }

@@ -41,11 +41,17 @@ std::vector<PointD> GeodesicCircle(const PointD& center, double radius)
     return ring;
 }
 
+std::vector<PointD> PlacesOf(const std::vector<GIS_LINE_NODE>& points)
+{
+    std::vector<PointD> places;
+    for (const GIS_LINE_NODE& node : points)
+        places.emplace_back(node.lng, node.lat);
+    return places;
+}
+
 std::vector<PointD> FenceRing(const GIS_ENCLOSURE& fence)
 {
-    std::vector<PointD> corners;
-    for (const GIS_LINE_NODE& node : fence.points)
-        corners.emplace_back(node.lng, node.lat);
+    std::vector<PointD> corners = PlacesOf(fence.points);
     if (corners.empty())
         return {};
     switch (fence.kind) {

@@ -31,6 +31,8 @@ public:
     std::vector<GIS_FIXED_POINT> points;
 };
 
+/// The places of points in signed degrees.
+std::vector<PointD> PlacesOf(const std::vector<GIS_LINE_NODE>& points);
 /// The corners of a fence in signed degrees, the first one again at the end.
 std::vector<PointD> FenceRing(const GIS_ENCLOSURE& fence);
 /// A closed circle around a place, in metres.

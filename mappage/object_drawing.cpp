@@ -21,14 +21,6 @@ uint32_t symbolOf(const GIS_FIXED_POINT& point)
     return point.SpecialityName.contains(u"油库"_s) ? oilDepot : petrolStation;
 }
 
-std::vector<PointD> cornersOf(const GIS_PRELINE& line)
-{
-    std::vector<PointD> corners;
-    for (const GIS_LINE_NODE& node : line.points)
-        corners.emplace_back(node.lng, node.lat);
-    return corners;
-}
-
 } // namespace
 
 void DrawFixedPoints(const CGeoMap& map, CGeoRender& render, const std::vector<GIS_FIXED_POINT>& points)
@@ -69,7 +61,7 @@ void DrawPreLines(const CGeoMap& map, CGeoRender& render, const std::map<int, GI
     render.UpdateLineStyle(
         {.LineStyle = lineType, .LineWidth = float(width * ScreenZoom()), .FrontColor = 0xB4FF6803});
     for (const auto& [id, line] : lines) {
-        const QPolygonF corners = ToPixels(map, cornersOf(line));
+        const QPolygonF corners = ToPixels(map, PlacesOf(line.points));
         DrawWay(map, render, corners);
         DrawArrows(map, render, corners);
     }

@@ -59,10 +59,10 @@ QString placeText(const PointD& place)
 
 QString alarmText(const TrackAlarm& alarm)
 {
-    constexpr int lock = 7, vehicle = 4, parkedTooLong = 14;
-    if (alarm.kind == vehicle && alarm.subType == parkedTooLong)
+    constexpr int parkedTooLong = 14;
+    if (alarm.kind == TrackAlarm::Vehicle && alarm.subType == parkedTooLong)
         return fillText(MapText(90), {alarm.duration});
-    if (alarm.kind != lock)
+    if (alarm.kind != TrackAlarm::Lock)
         return {};
     switch (alarm.subType) {
     case 5:

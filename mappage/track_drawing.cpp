@@ -79,8 +79,8 @@ void drawMark(CGeoRender& render, const QPointF& pixel, uint32_t symbol, quint32
 uint32_t symbolOf(const TrackAlarm& alarm)
 {
     constexpr uint32_t parkedTooLong = 9910090, card = 9910117, lock = 9910118;
-    constexpr int vehicleAlarm = 4, cardUsed = 11;
-    if (alarm.kind == vehicleAlarm)
+    constexpr int cardUsed = 11;
+    if (alarm.kind == TrackAlarm::Vehicle)
         return parkedTooLong;
     return alarm.subType == cardUsed ? card : lock;
 }

@@ -65,7 +65,6 @@ std::optional<PointD> readPlace(const QString& text, bool latitudeFirst)
 /// Reads "key=value&..."; what a value means follows from its place.
 std::optional<TrackAlarm> readAlarm(const QString& text)
 {
-    constexpr int lock = 7, vehicle = 4;
     QStringList values;
     for (const QString& pair : text.split(u'&'))
         values << pair.section(u'=', 1);
@@ -73,15 +72,15 @@ std::optional<TrackAlarm> readAlarm(const QString& text)
     alarm.kind = values.value(0).toInt();
     alarm.subType = values.value(1).toInt();
     int place = 3;
-    if (alarm.kind == lock && (alarm.subType == 5 || alarm.subType == 9 || alarm.subType == 10)) {
+    if (alarm.kind == TrackAlarm::Lock && (alarm.subType == 5 || alarm.subType == 9 || alarm.subType == 10)) {
         alarm.cardNumber = values.value(2);
-    } else if (alarm.kind == lock && alarm.subType == 11) {
+    } else if (alarm.kind == TrackAlarm::Lock && alarm.subType == 11) {
         alarm.cardNumber = values.value(2);
         alarm.stationCode = values.value(4);
         place = 8;
-    } else if (alarm.kind == lock && alarm.subType == 12) {
+    } else if (alarm.kind == TrackAlarm::Lock && alarm.subType == 12) {
         place = 6;
-    } else if (alarm.kind == vehicle && alarm.subType == 14) {
+    } else if (alarm.kind == TrackAlarm::Vehicle && alarm.subType == 14) {
         alarm.duration = values.value(2);
     } else {
         return {};

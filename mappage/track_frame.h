@@ -8,7 +8,13 @@
 /// An alarm on a recorded track.
 struct TrackAlarm
 {
-    int kind = 0;    ///< 7 electronic lock, 4 vehicle
+    enum Kind
+    {
+        Vehicle = 4,
+        Lock = 7 ///< an electronic one
+    };
+
+    int kind = 0;
     int subType = 0; ///< of a lock 5, 9 to 12; of a vehicle 14, parked too long
     qint64 time = 0; ///< microseconds since 1970
     PointD place;    ///< signed degrees

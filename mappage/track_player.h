@@ -54,8 +54,7 @@ private:
     enum Mode
     {
         Normal = 1,
-        Stopped = 2,
-        Paused = 3
+        Stopped = 2
     };
 
     void takeArrived();

@@ -61,7 +61,6 @@ void MapWidget::UseResolution()
 
 void MapWidget::RepaintMap(const QRect& area)
 {
-    const double ratio = devicePixelRatioF();
     update(QRectF(area.topLeft() / ratio, QSizeF(area.size()) / ratio).toAlignedRect());
 }
 

@@ -147,11 +147,11 @@ int CRenderManager::GetVersion()
     return version;
 }
 
-void CRenderManager::InitRoot(const QString& newRoot)
+void CRenderManager::InitRoot(const QString& folder)
 {
-    if (newRoot.isEmpty())
+    if (folder.isEmpty())
         return;
-    root = QString(newRoot).replace(u'\\', u'/');
+    root = QString(folder).replace(u'\\', u'/');
     system = builtInStyles();
     readRoot(root, loaded);
     ++version;
@@ -163,25 +163,15 @@ bool CRenderManager::Load(const QString& name, const QString& sub)
         return true;
     if ((!name.isEmpty() && !isFolderName(name)) || (!sub.isEmpty() && !isFolderName(sub)))
         return false;
-    if (!name.isEmpty())
-        loaded.name = name;
-    folder = name;
-    subFolder = sub;
-    read();
-    return name.isEmpty() || QDir(root + u'/' + name).exists();
-}
-
-/// The loaded library, after the files of the symbol folder itself.
-void CRenderManager::read()
-{
-    loaded = CSymbolLib(loaded.name);
+    loaded = CSymbolLib(name.isEmpty() ? loaded.name : name);
     readRoot(root, loaded);
     ++version;
-    if (folder.isEmpty())
-        return;
-    const QString library = root + u'/' + folder;
-    readFolder(library + u"/shape"_s, u".sp", readShapes, loaded, true);
-    readFolder(subFolder.isEmpty() ? library : library + u'/' + subFolder, u".sl", readSymbols, loaded, true);
+    if (name.isEmpty())
+        return true;
+    const QString folder = root + u'/' + name;
+    readFolder(folder + u"/shape"_s, u".sp", readShapes, loaded, true);
+    readFolder(sub.isEmpty() ? folder : folder + u'/' + sub, u".sl", readSymbols, loaded, true);
+    return QDir(folder).exists();
 }
 
 // Looking up styles

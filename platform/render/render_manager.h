@@ -29,7 +29,7 @@ public:
     static void SetDpi(int dpiX, int dpiY) { m_RenderContex = {dpiX, dpiY}; }
 
     /// Makes the built-in styles and reads the files of the symbol folder itself. Nothing is drawn before.
-    void InitRoot(const QString& newRoot);
+    void InitRoot(const QString& folder);
     /// Reads the library of that name, a folder in the symbol folder; its styles may lie in a sub-folder. An
     /// empty name reads only the files of the symbol folder itself. False when there is no such library: a
     /// name can't be a path.
@@ -63,13 +63,10 @@ public:
 private:
     CRenderManager() = default;
 
-    void read();
     template <typename Type>
     std::shared_ptr<Type> find(SymbolTable<Type> CSymbolLib::*table, uint32_t id, int scale) const;
 
     CSymbolLib system;
     CSymbolLib loaded;
     QString root;
-    QString folder; ///< of the loaded library, in the symbol folder
-    QString subFolder;
 };

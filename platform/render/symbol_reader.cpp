@@ -1,7 +1,6 @@
 #include "platform/render/symbol_reader.h"
 
 #include "platform/render/arc.h"
-#include "platform/render/render_manager.h"
 #include "support/base/bytes.h"
 
 namespace {

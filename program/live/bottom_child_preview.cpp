@@ -17,8 +17,6 @@ namespace {
 constexpr int rowHeight = 18, headerHeight = 20;
 constexpr int mostAlarms = 500;
 constexpr size_t mostEvents = 10; ///< of one vehicle
-
-constexpr int vehicleRecorder = 1;
 } // namespace
 
 CBottomChildPreview::CBottomChildPreview(CDunmarrowApp& app)
@@ -135,7 +133,7 @@ void CBottomChildPreview::listVehicles()
 {
     std::vector<GIS_CAR_PIN> pins;
     for (const VideoRequest& device : app.devices.GetVideoRequests()) {
-        if (device.PuCategory != vehicleRecorder)
+        if (!device.isVehicle())
             continue;
         if (GIS_CAR_PIN pin = pinOf(device); device.State || pin.gps.time)
             pins.push_back(std::move(pin));
@@ -149,7 +147,7 @@ void CBottomChildPreview::listVehicles()
 void CBottomChildPreview::SetVehicleState(const std::vector<DEVICE_NODE>& nodes, bool onLine)
 {
     for (const DEVICE_NODE& node : nodes) {
-        if (node.kind != DeviceNodeKind::Device || node.device.PuCategory != vehicleRecorder)
+        if (node.kind != DeviceNodeKind::Device || !node.device.isVehicle())
             continue;
         if (onLine && !vehicles.find(node.device.PUID).isValid())
             vehicles.update(pinOf(node.device));

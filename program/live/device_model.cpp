@@ -76,7 +76,7 @@ void DeviceModel::rebuild()
         case DeviceNodeKind::Device:
             item.id = node.device.GUID;
             item.name = node.device.PUName;
-            item.isVehicle = node.device.PuCategory == 1;
+            item.isVehicle = node.device.isVehicle();
             item.onLine = node.device.State;
             item.devices = 1;
             item.devicesOnLine = item.onLine;

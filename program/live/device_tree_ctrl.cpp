@@ -262,8 +262,7 @@ void CDeviceTreeCtrl::addDeviceCommands(QMenu& menu, const VideoRequest& device)
     }
     add(menu, 250, [this, device] { takeSnapshots(device); });
 
-    constexpr int vehicleRecorder = 1;
-    if (device.PuCategory != vehicleRecorder)
+    if (!device.isVehicle())
         return;
     const bool isFollowed = followed == device.PUID, isTracked = tracked == device.PUID;
     add(menu, 249);

@@ -4,10 +4,6 @@
 
 #include "mappage/tamsel.h"
 
-namespace {
-constexpr int vehicleRecorder = 1;
-}
-
 CDlgMngMapPreview::CDlgMngMapPreview(CDunmarrowApp& app)
     : CCuDialog(nullptr, Place::Page), app(app), map(GisCreateSorvan(this))
 {
@@ -61,7 +57,7 @@ void CDlgMngMapPreview::AddCarPins()
 {
     GisClearMapData(MapData::ShownVehicles);
     for (const VideoRequest& device : app.devices.GetVideoRequests()) {
-        if (device.PuCategory != vehicleRecorder)
+        if (!device.isVehicle())
             continue;
         GIS_CAR_PIN pin;
         pin.gps.PUID = device.PUID;

@@ -91,11 +91,10 @@ std::optional<GIS_CAR_PIN> FleetState::GetCachedAddress(const DeviceId& vehicle)
 
 FleetState::Vehicle* FleetState::findOrAdd(const DeviceId& id)
 {
-    constexpr int vehicleRecorder = 1;
     if (const auto found = vehicles.find(id); found != vehicles.end())
         return &found->second;
     const auto node = devices.GetDeviceNode(id);
-    if (!node || node->device.PuCategory != vehicleRecorder)
+    if (!node || !node->device.isVehicle())
         return nullptr;
     Vehicle& vehicle = vehicles[id];
     vehicle.pin.label = node->device.PUName;

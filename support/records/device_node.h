@@ -57,6 +57,7 @@ struct VideoRequest
     bool State = false; ///< on line
 
     bool may(DeviceRight right) const { return UserRight & int(right); }
+    bool isVehicle() const { return PuCategory == 1; }
     bool isVideo() const { return GUType == ChannelType::Video || GUType == ChannelType::SubStream; }
 };
 

@@ -6,6 +6,9 @@
 #include "tests/testing/home.h"
 #include "tests/testing/test.h"
 
+/// On a busy machine the platform takes a while to film a scene for the first time.
+inline constexpr int firstPicture = 20'000;
+
 /// The program without its main window, signed in to a platform of its own, with the device list loaded.
 struct Client
 {

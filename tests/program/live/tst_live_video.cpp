@@ -6,9 +6,6 @@
 using namespace std::chrono_literals;
 
 namespace {
-/// On a busy machine the platform takes a while to film a scene for the first time.
-constexpr int firstPicture = 20'000;
-
 /// Counts the frames of a subscriber, and those that come when it has left.
 struct Watcher
 {

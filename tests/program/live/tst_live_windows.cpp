@@ -19,9 +19,6 @@ using namespace std::chrono_literals;
 using namespace Qt::StringLiterals;
 
 namespace {
-/// On a busy machine the platform takes a while to film a scene for the first time.
-constexpr int firstPicture = 20'000;
-
 /// The live windows with their tool bar, as the live page has them.
 struct Page : QWidget
 {
