@@ -5,7 +5,7 @@
 # dunmarrow_fuzz(NAME [LINK target...])
 #   fuzz_NAME.cpp, whose seeds (seeds/NAME/*) run as an ordinary test, whole, cut and altered.
 # dunmarrow_symbols(TARGET FOLDER description... [DEPENDS picture...])
-#   A symbol library of the map, made in a folder from readable descriptions (see platform/render/tools/symbolc.cpp).
+#   A symbol library of the map, made in a folder from readable descriptions (see mapengine/render/tools/symbolc.cpp).
 
 # Headers that nearly every source reads are compiled once: one set for libraries without a window, one for those with.
 function(dunmarrow_precompile target)

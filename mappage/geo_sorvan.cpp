@@ -3,10 +3,10 @@
 #include <QFileDialog>
 #include <QMouseEvent>
 
+#include "mapengine/map/core/geo_point.h"
+#include "mapengine/map/core/vect_layer.h"
 #include "mappage/map_button.h"
 #include "mappage/tamsel_app.h"
-#include "platform/map/core/geo_point.h"
-#include "platform/map/core/vect_layer.h"
 #include "support/base/files.h"
 #include "support/base/seam.h"
 #include "support/base/text.h"

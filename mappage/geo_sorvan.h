@@ -2,9 +2,9 @@
 
 #include <map>
 
+#include "mapengine/mapwindow/map_widget.h"
 #include "mappage/page_tool.h"
 #include "mappage/tamsel.h"
-#include "platform/mapwindow/map_widget.h"
 
 class CGeoVectLayer;
 class CMapButton;

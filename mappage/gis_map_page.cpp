@@ -2,9 +2,9 @@
 
 #include <QApplication>
 
+#include "mapengine/map/tiles/tile_layer.h"
 #include "mappage/address_parse.h"
 #include "mappage/tamsel_app.h"
-#include "platform/map/stores/tile_layer.h"
 
 using namespace Qt::StringLiterals;
 

@@ -2,8 +2,8 @@
 
 #include <QPainter>
 
-#include "platform/render/point_picture.h"
-#include "platform/render/render_manager.h"
+#include "mapengine/render/point_picture.h"
+#include "mapengine/render/render_manager.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "mapengine/mapwindow/geo_nav_map_ex.h"
 #include "mappage/page_tiles.h"
-#include "platform/mapwindow/geo_nav_map_ex.h"
 
 class CGisMapPage;
 

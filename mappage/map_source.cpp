@@ -1,6 +1,6 @@
 #include "mappage/map_source.h"
 
-#include "platform/map/stores/wms_tile_provider.h"
+#include "mapengine/map/tiles/wms_tile_provider.h"
 #include "support/http/web_services.h"
 
 using namespace Qt::StringLiterals;

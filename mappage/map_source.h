@@ -3,8 +3,8 @@
 #include <chrono>
 #include <memory>
 
+#include "mapengine/map/tiles/tile_provider.h"
 #include "mappage/tamsel.h"
-#include "platform/map/stores/tile_provider.h"
 
 /// Where the tiles of a map come from, and the levels that it has.
 struct MapSource

@@ -3,7 +3,7 @@
 #include <QApplication>
 #include <QPainter>
 
-#include "platform/render/render_manager.h"
+#include "mapengine/render/render_manager.h"
 
 double ScreenZoom()
 {

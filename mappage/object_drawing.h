@@ -1,7 +1,7 @@
 #pragma once
 
+#include "mapengine/map/core/geo_map.h"
 #include "mappage/map_objects.h"
-#include "platform/map/core/geo_map.h"
 
 /// How fences, route lines, fixed points and found places look on a map.
 

@@ -2,8 +2,8 @@
 
 #include <QTransform>
 
+#include "mapengine/map/core/clip.h"
 #include "mappage/name_plate.h"
-#include "platform/map/core/clip.h"
 
 /// The window, and what thick lines need around it.
 static QRectF viewOf(const CGeoMap& map)

@@ -2,7 +2,7 @@
 
 #include <span>
 
-#include "platform/map/core/geo_map.h"
+#include "mapengine/map/core/geo_map.h"
 
 /// Shapes of operators and vehicles on a map, whose corners are signed degrees. Parts that are not seen cost
 /// little, however far they reach.

@@ -1,7 +1,7 @@
 #include "mappage/page_tiles.h"
 
-#include "platform/map/core/geo_map.h"
-#include "platform/map/stores/tile_layer.h"
+#include "mapengine/map/core/geo_map.h"
+#include "mapengine/map/tiles/tile_layer.h"
 
 using namespace Qt::StringLiterals;
 

@@ -1,8 +1,8 @@
 #include "mappage/page_tool.h"
 
+#include "mapengine/map/editing/view_tools.h"
 #include "mappage/gis_map_tools.h"
 #include "mappage/map_button.h"
-#include "platform/map/editing/view_tools.h"
 
 using namespace Qt::StringLiterals;
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/map/editing/geo_tools.h"
+#include "mapengine/map/editing/geo_tools.h"
 
 /// The tools of a map page, beside the map's own.
 enum PageToolType : int

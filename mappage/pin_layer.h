@@ -7,9 +7,9 @@
 #include <QPixmap>
 #include <QTimer>
 
+#include "mapengine/map/core/geo_map.h"
+#include "mapengine/render/point_picture.h"
 #include "mappage/name_plate.h"
-#include "platform/map/core/geo_map.h"
-#include "platform/render/point_picture.h"
 #include "support/records/device_id.h"
 
 /// What a map shows of a vehicle.

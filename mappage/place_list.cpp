@@ -4,10 +4,10 @@
 #include <QStyledItemDelegate>
 #include <QTextDocument>
 
+#include "mapengine/render/point_picture.h"
 #include "mappage/name_plate.h"
 #include "mappage/object_drawing.h"
 #include "mappage/tamsel_app.h"
-#include "platform/render/point_picture.h"
 
 using namespace Qt::StringLiterals;
 

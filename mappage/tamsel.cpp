@@ -1,9 +1,9 @@
 #include "mappage/tamsel.h"
 
+#include "mapengine/map/core/map_context.h"
 #include "mappage/address_parse.h"
 #include "mappage/gis_map_page.h"
 #include "mappage/tamsel_app.h"
-#include "platform/map/core/map_context.h"
 
 using namespace Qt::StringLiterals;
 

@@ -1,8 +1,8 @@
 #pragma once
 
+#include "mapengine/map/core/geo_map.h"
 #include "mappage/tamsel.h"
 #include "mappage/track_line.h"
-#include "platform/map/core/geo_map.h"
 
 QRgb SpeedColor(const GIS_TRACK_SEGMENT& colors, double speed);
 

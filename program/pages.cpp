@@ -1,8 +1,8 @@
 #include "program/pages.h"
 
 #include "program/live/page_preview.h"
-#include "program/shell/child_view.h"
-#include "program/shell/page_to_come.h"
+#include "program/views/child_view.h"
+#include "program/views/page_to_come.h"
 
 void addPages(CChildView& view, CDunmarrowApp& app)
 {

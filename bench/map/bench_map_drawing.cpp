@@ -17,9 +17,9 @@
 #include <QApplication>
 #include <QMouseEvent>
 
-#include "platform/map/core/geo_polyline.h"
-#include "platform/map/core/vect_layer.h"
-#include "platform/mapwindow/map_widget.h"
+#include "mapengine/map/core/geo_polyline.h"
+#include "mapengine/map/core/vect_layer.h"
+#include "mapengine/mapwindow/map_widget.h"
 
 using namespace Qt::StringLiterals;
 using Clock = std::chrono::steady_clock;

@@ -6,7 +6,7 @@
 #include <cstdio>
 #include <random>
 
-#include "platform/map/core/r_tree.h"
+#include "mapengine/map/core/r_tree.h"
 
 int main()
 {

@@ -6,9 +6,9 @@
 
 #include <QApplication>
 
-#include "platform/map/stores/tile_layer.h"
-#include "platform/map/stores/tms_tile_provider.h"
-#include "platform/mapwindow/map_widget.h"
+#include "mapengine/map/tiles/tile_layer.h"
+#include "mapengine/map/tiles/tms_tile_provider.h"
+#include "mapengine/mapwindow/map_widget.h"
 
 using namespace Qt::StringLiterals;
 

@@ -8,7 +8,7 @@
 
 #include <proj.h>
 
-#include "platform/projection/coord_convert.h"
+#include "mapengine/projection/coord_convert.h"
 
 namespace {
 std::vector<PointD> pointsAcrossChina()

@@ -14,7 +14,7 @@
 #include <agg2/agg_renderer_scanline.h>
 #include <agg2/agg_scanline_u.h>
 
-#include "platform/render/geo_render.h"
+#include "mapengine/render/geo_render.h"
 
 using namespace Qt::StringLiterals;
 

@@ -14,9 +14,9 @@
 #include <clipper.hpp>
 #endif
 
-#include "platform/topology/buffer_op.h"
-#include "platform/topology/merge.h"
-#include "platform/topology/overlay_op.h"
+#include "mapengine/topology/buffer_op.h"
+#include "mapengine/topology/merge.h"
+#include "mapengine/topology/overlay_op.h"
 
 namespace {
 /// Of this process, so that others on the machine matter little. Each round has to get its memory from the

@@ -5,6 +5,8 @@
 #include <QPainter>
 #include <QPointer>
 
+#include "program/controls/window_messages.h"
+
 namespace {
 
 /// Shows each key press to the dialogs around the control that has the focus, the innermost first.
@@ -31,18 +33,6 @@ public:
 };
 
 } // namespace
-
-void sendToAllWindows(QEvent::Type message)
-{
-    QList<QPointer<QWidget>> widgets;
-    for (QWidget* widget : QApplication::allWidgets())
-        widgets.append(widget);
-    for (const QPointer<QWidget>& widget : widgets) {
-        QEvent event(message);
-        if (widget) // an earlier one may have deleted it
-            QCoreApplication::sendEvent(widget, &event);
-    }
-}
 
 CCuDialog::CCuDialog(QWidget* parent, Place place) : QDialog(parent)
 {

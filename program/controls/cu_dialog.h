@@ -1,18 +1,10 @@
 #pragma once
 
 #include <QDialog>
-#include <QEvent>
 
 #include "program/controls/theme.h"
 
 class QKeyEvent;
-
-/// Messages for every window, shown or hidden.
-inline constexpr auto ReloadTextsMessage =
-    QEvent::Type(QEvent::User + 1326); ///< the interface language changed
-inline constexpr auto ResetContentMessage =
-    QEvent::Type(QEvent::User + 1329); ///< the platform's data is gone
-void sendToAllWindows(QEvent::Type message);
 
 /// Base of the program's dialogs and pages. It never closes on Esc or Enter.
 class CCuDialog : public QDialog

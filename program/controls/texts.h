@@ -6,5 +6,5 @@
 QString LoadText(quint32 number);
 
 /// Makes a language file the interface language; false, and the old one stays, when it cannot be read.
-/// Send ReloadTextsMessage (cu_dialog.h) afterwards, and the windows label themselves anew.
+/// Send ReloadTextsMessage (window_messages.h) afterwards, and the windows label themselves anew.
 bool setLanguageFile(const QString& path);

@@ -6,9 +6,9 @@
 #include <QTableView>
 
 #include "program/controls/empty_note.h"
+#include "program/controls/spreadsheet.h"
 #include "program/controls/texts.h"
-#include "program/live/vehicle_locks.h"
-#include "program/shell/spreadsheet.h"
+#include "program/state/vehicle_locks.h"
 #include "support/base/time.h"
 
 using namespace Qt::StringLiterals;

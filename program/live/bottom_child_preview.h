@@ -4,8 +4,8 @@
 
 #include <QStackedWidget>
 
-#include "program/live/vehicle_list.h"
-#include "program/shell/dunmarrow_app.h"
+#include "program/state/dunmarrow_app.h"
+#include "program/views/vehicle_list.h"
 
 class EmptyNote;
 class QTableView;

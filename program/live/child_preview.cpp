@@ -4,8 +4,8 @@
 #include <QVBoxLayout>
 
 #include "program/controls/texts.h"
-#include "program/shell/page_to_come.h"
-#include "program/shell/top_title.h"
+#include "program/views/page_to_come.h"
+#include "program/views/top_title.h"
 
 namespace {
 /// Of the width, beside each other.

@@ -4,9 +4,9 @@
 
 #include <QTreeView>
 
-#include "program/live/device_model.h"
 #include "program/live/talk_back.h"
-#include "program/shell/dunmarrow_app.h"
+#include "program/state/dunmarrow_app.h"
+#include "program/views/device_model.h"
 
 class EmptyNote;
 class QMenu;

@@ -2,7 +2,7 @@
 
 #include <QPainter>
 
-#include "program/shell/split_layout.h"
+#include "program/views/split_layout.h"
 
 using namespace std::chrono_literals;
 

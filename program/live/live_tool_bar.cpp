@@ -6,7 +6,7 @@
 
 #include "program/controls/png_button.h"
 #include "program/controls/texts.h"
-#include "program/live/split_chooser.h"
+#include "program/views/split_chooser.h"
 
 using namespace Qt::StringLiterals;
 

@@ -4,7 +4,7 @@
 #include <optional>
 
 #include "program/controls/cu_dialog.h"
-#include "program/live/video_view.h"
+#include "program/views/video_view.h"
 
 class CPngButton;
 

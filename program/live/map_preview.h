@@ -3,7 +3,7 @@
 #include <set>
 
 #include "program/controls/cu_dialog.h"
-#include "program/shell/dunmarrow_app.h"
+#include "program/state/dunmarrow_app.h"
 
 class CGisMapPage;
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "program/controls/cu_dialog.h"
-#include "program/live/video_view.h"
+#include "program/views/video_view.h"
 
 class CPngButton;
 

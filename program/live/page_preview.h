@@ -4,7 +4,7 @@
 #include "program/live/child_preview.h"
 #include "program/live/left_preview.h"
 #include "program/live/tree_blinker.h"
-#include "program/shell/page.h"
+#include "program/views/page.h"
 
 /// The live page: the device tree at the left, live windows and map beside it, lists below.
 class CPagePreview : public CPage

@@ -3,7 +3,7 @@
 #include <QObject>
 
 #include "netclient/session/talk.h"
-#include "program/shell/dunmarrow_app.h"
+#include "program/state/dunmarrow_app.h"
 #include "support/player/vxplay.h"
 
 /// Talks with a driver: the call, microphone and loudspeaker, and notes that say how it goes. One talk at a

@@ -5,7 +5,7 @@
 
 #include <QTimer>
 
-#include "program/shell/alarm_linkage.h"
+#include "program/state/alarm_linkage.h"
 
 /// Lets what has an alarm blink eight times, one after the other, so that the operator can follow: the more
 /// of them, the shorter the pauses. An alarm that comes again begins anew. Lives on the GUI thread.

@@ -8,8 +8,8 @@
 #include "program/controls/skin.h"
 #include "program/controls/texts.h"
 #include "program/controls/theme.h"
-#include "program/shell/editions.h"
 #include "program/shell/program_version.h"
+#include "program/state/editions.h"
 
 using namespace Qt::StringLiterals;
 

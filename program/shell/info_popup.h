@@ -4,7 +4,7 @@
 #include <QTimer>
 
 #include "program/controls/cu_dialog.h"
-#include "program/shell/dunmarrow_app.h"
+#include "program/state/dunmarrow_app.h"
 
 /// Slides up from the lower right corner of the screen, stays five seconds, or as long as the mouse is over
 /// it, and slides away. It never takes the focus.

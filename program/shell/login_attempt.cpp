@@ -1,7 +1,7 @@
 #include "program/shell/login_attempt.h"
 
 #include "program/controls/texts.h"
-#include "program/shell/helpers.h"
+#include "program/state/helpers.h"
 
 using namespace std::chrono_literals;
 

@@ -2,7 +2,7 @@
 
 #include <QTimer>
 
-#include "program/shell/dunmarrow_app.h"
+#include "program/state/dunmarrow_app.h"
 
 /// Signs in, one attempt at a time, and tells how it goes. On success the program's login record is filled.
 class LoginAttempt : public QObject

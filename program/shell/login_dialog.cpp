@@ -14,8 +14,9 @@
 #include "program/controls/png_button.h"
 #include "program/controls/skin.h"
 #include "program/controls/texts.h"
-#include "program/shell/helpers.h"
+#include "program/controls/window_messages.h"
 #include "program/shell/program_version.h"
+#include "program/state/helpers.h"
 #include "support/base/seam.h"
 
 using namespace Qt::StringLiterals;

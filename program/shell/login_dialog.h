@@ -6,7 +6,7 @@
 #include <QLineEdit>
 
 #include "program/shell/login_attempt.h"
-#include "program/shell/remembered_users.h"
+#include "program/state/remembered_users.h"
 
 class CPngButton;
 class QCheckBox;

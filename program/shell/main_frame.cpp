@@ -8,10 +8,11 @@
 
 #include "program/controls/png_button.h"
 #include "program/controls/texts.h"
+#include "program/controls/window_messages.h"
 #include "program/live/popup_video.h"
 #include "program/pages.h"
 #include "program/shell/about.h"
-#include "program/shell/helpers.h"
+#include "program/state/helpers.h"
 #include "support/base/seam.h"
 
 using namespace Qt::StringLiterals;

@@ -2,10 +2,10 @@
 
 #include "program/controls/full_screen.h"
 #include "program/controls/statics.h"
-#include "program/shell/child_view.h"
-#include "program/shell/dunmarrow_app.h"
 #include "program/shell/info_popup.h"
 #include "program/shell/tool_bar.h"
+#include "program/state/dunmarrow_app.h"
+#include "program/views/child_view.h"
 
 class CDlgPopupVideo;
 class QShortcut;

@@ -3,8 +3,8 @@
 #include <QApplication>
 
 #include "program/controls/texts.h"
-#include "program/shell/helpers.h"
 #include "program/shell/program_version.h"
+#include "program/state/helpers.h"
 #include "support/base/seam.h"
 #include "support/base/time.h"
 

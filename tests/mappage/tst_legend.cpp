@@ -3,8 +3,8 @@
 #include <QPainter>
 
 #include "langstrings/language.h"
+#include "mapengine/render/render_manager.h"
 #include "mappage/legend.h"
-#include "platform/render/render_manager.h"
 #include "support/base/files.h"
 #include "tests/testing/kept_picture.h"
 #include "tests/testing/test.h"

@@ -1,7 +1,7 @@
 // The controls that float over a map page, beside the demo platform's map server.
 
+#include "mapengine/mapwindow/geo_drag_nav_frame.h"
 #include "mappage/gis_map_page.h"
-#include "platform/mapwindow/geo_drag_nav_frame.h"
 #include "tests/mappage/map_pages.h"
 #include "tests/testing/test.h"
 

@@ -4,9 +4,9 @@
 
 #include <QPainter>
 
+#include "mapengine/map/core/map_context.h"
+#include "mapengine/mapwindow/map_widget.h"
 #include "mappage/pin_layer.h"
-#include "platform/map/core/map_context.h"
-#include "platform/mapwindow/map_widget.h"
 #include "tests/testing/test.h"
 
 using namespace Qt::StringLiterals;

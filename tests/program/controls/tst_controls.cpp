@@ -18,6 +18,7 @@
 #include "program/controls/png_button.h"
 #include "program/controls/sort_list.h"
 #include "program/controls/statics.h"
+#include "program/controls/window_messages.h"
 #include "support/base/seam.h"
 #include "tests/testing/test.h"
 

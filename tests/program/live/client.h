@@ -2,7 +2,7 @@
 
 #include "demo/demo_platform.h"
 #include "netclient/session/session.h"
-#include "program/shell/dunmarrow_app.h"
+#include "program/state/dunmarrow_app.h"
 #include "tests/testing/home.h"
 #include "tests/testing/test.h"
 

@@ -6,6 +6,7 @@
 
 #include "program/controls/png_button.h"
 #include "program/controls/texts.h"
+#include "program/controls/window_messages.h"
 #include "program/live/page_preview.h"
 #include "support/base/time.h"
 #include "tests/program/live/client.h"

@@ -1,4 +1,4 @@
-#include "program/live/live_video.h"
+#include "program/state/live_video.h"
 #include "support/base/time.h"
 #include "support/player/play_wnd.h"
 #include "tests/program/live/client.h"

@@ -7,11 +7,11 @@
 
 #include "program/controls/png_button.h"
 #include "program/controls/texts.h"
-#include "program/live/dragged_node.h"
 #include "program/live/live_tool_bar.h"
-#include "program/live/media_path.h"
 #include "program/live/popup_video.h"
 #include "program/live/talk_back.h"
+#include "program/state/media_path.h"
+#include "program/views/dragged_node.h"
 #include "support/base/time.h"
 #include "tests/program/live/client.h"
 

@@ -8,12 +8,12 @@
 #include <QTimer>
 
 #include "program/controls/sort_list.h"
+#include "program/controls/spreadsheet.h"
 #include "program/controls/texts.h"
 #include "program/shell/crash_record.h"
-#include "program/shell/helpers.h"
 #include "program/shell/program_version.h"
-#include "program/shell/split_layout.h"
-#include "program/shell/spreadsheet.h"
+#include "program/state/helpers.h"
+#include "program/views/split_layout.h"
 #include "support/base/files.h"
 #include "support/base/seam.h"
 #include "support/base/text.h"

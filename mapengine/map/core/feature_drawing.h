@@ -1,0 +1,26 @@
+#pragma once
+
+#include "mapengine/map/core/geo_polygon.h"
+
+class CGeoLayer;
+class CGeoRender;
+class QPainter;
+
+/// What is drawn of a feature.
+enum class DrawStauts
+{
+    Normal = 1,
+    Selected = 2, ///< areas without their outline, a frame instead of a point's symbol
+    Casing = 3    ///< areas without their filling
+};
+
+/// Draws a feature of a layer where the map shows it, in the style that the renderer has.
+MAP_EXPORT void DrawFeature(const CFeature& feature, const CGeoLayer& layer, CGeoRender& render,
+                            DrawStauts status = DrawStauts::Normal);
+/// Draws its outline with the painter's pen, a point as a square of its symbol's size.
+MAP_EXPORT void DrawFeature(const CFeature& feature, const CGeoLayer& layer, QPainter& painter);
+
+/// Finds room for a feature's name, of one or two lines, and draws it in the style that the renderer has too.
+/// False when there is no room.
+MAP_EXPORT bool DrawLable(const CFeature& feature, const QString& first, const QString& second,
+                          const CGeoLayer& layer, CGeoRender& render, const LABEL_INFO& style);

@@ -1,0 +1,109 @@
+#include "mapengine/map/core/geo_layer.h"
+
+#include "mapengine/map/core/geo_map.h"
+
+CGeoLayer::CGeoLayer(CGeoMap& map, const QString& name, LayerType type) : map(map), type(type), name(name) {}
+
+CGeoLayer::~CGeoLayer() = default;
+
+void CGeoLayer::setSource(const QString& newSource, const QString& newDataset)
+{
+    source = newSource;
+    dataset = newDataset;
+}
+
+bool CGeoLayer::InSight() const
+{
+    return inSight(minLevel, maxLevel);
+}
+
+bool CGeoLayer::LableInSight() const
+{
+    return inSight(minLabelLevel, maxLabelLevel);
+}
+
+bool CGeoLayer::inSight(int largest, int smallest) const
+{
+    const double scale = std::trunc(map.GetPrintScale());
+    return !(largest && largest < scale) && !(smallest && smallest > scale);
+}
+
+void CGeoLayer::MapProjUpdate()
+{
+    toMap.reset();
+    fromMap.reset();
+    const CProjection *own = GetSpatialRef(), *shown = map.GetSpatialRef();
+    if (!own || !shown)
+        return;
+    toMap = CCoordConvert::Create(*own, *shown);
+    fromMap = CCoordConvert::Create(*shown, *own);
+    validBound = own->GetBound();
+}
+
+PointD CGeoLayer::Ds2PJ(PointD point) const
+{
+    if (toMap) {
+        if (validBound.valid) {
+            point.x = std::clamp(point.x, validBound.minX, validBound.maxX);
+            point.y = std::clamp(point.y, validBound.minY, validBound.maxY);
+        }
+        toMap->Convert(point);
+    }
+    return point;
+}
+
+PointD CGeoLayer::PJ2Ds(PointD point) const
+{
+    if (fromMap)
+        fromMap->Convert(point);
+    return point;
+}
+
+RectB CGeoLayer::Ds2PJ(const RectB& box) const
+{
+    return box.valid ? RectB(Ds2PJ(box.GetLeftTop()), Ds2PJ(box.GetRightBottom())) : box;
+}
+
+RectB CGeoLayer::PJ2Ds(const RectB& box) const
+{
+    return box.valid ? RectB(PJ2Ds(box.GetLeftTop()), PJ2Ds(box.GetRightBottom())) : box;
+}
+
+QPointF CGeoLayer::Ds2Dev(const PointD& point) const
+{
+    return map.PJtoDev(Ds2PJ(point));
+}
+
+QRectF CGeoLayer::Ds2Dev(const RectB& box) const
+{
+    return map.PJtoDev(Ds2PJ(box));
+}
+
+PointD CGeoLayer::Dev2Ds(const QPointF& pixel) const
+{
+    return PJ2Ds(map.DevtoPJ(pixel));
+}
+
+RectB CGeoLayer::Dev2Ds(const QRectF& pixels) const
+{
+    return PJ2Ds(map.DevtoPJ(pixels));
+}
+
+void CGeoLayer::UpdateRender(FeatureType kind, const SYMBOL_STYLE& wanted, CGeoRender& render, int scale)
+{
+    SYMBOL_STYLE style = wanted;
+    const double zoom = CRenderManager::m_RenderContex.Zoom();
+    style.PointWidth = qRound(wanted.PointWidth * zoom);
+    style.PointHeight = qRound(wanted.PointHeight * zoom);
+    style.LineWidth = float(wanted.LineWidth * zoom);
+    style.BoundWidth = float(wanted.BoundWidth * zoom);
+    const bool isLine = kind == FeatureType::PolyLine || kind == FeatureType::MultiPolyline;
+    const bool isArea = kind == FeatureType::Polygon || kind == FeatureType::MultiPolygon;
+    if (!isLine && !isArea)
+        render.UpdatePointStyle(style, scale);
+    if (kind == FeatureType::Point || kind == FeatureType::MultiPoint)
+        return;
+    render.UpdateLineStyle(style, scale);
+    if (!isLine)
+        render.UpdateFillStyle(style, scale);
+}

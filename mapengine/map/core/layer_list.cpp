@@ -1,0 +1,204 @@
+#include "mapengine/map/core/layer_list.h"
+
+#include "mapengine/map/core/geo_map.h"
+
+using namespace Qt::StringLiterals;
+
+std::vector<std::unique_ptr<CGeoLayer>>::iterator CGeoLayerList::find(const CGeoLayer* layer)
+{
+    return std::find_if(layers.begin(), layers.end(),
+                        [layer](const auto& own) { return own.get() == layer; });
+}
+
+void CGeoLayerList::add(std::unique_ptr<CGeoLayer> layer, const CGeoLayer* before)
+{
+    const QString wanted = layer->name;
+    for (int n = 1; GetLayerByName(layer->name); ++n)
+        layer->name = wanted + QString::number(n);
+    int lastId = 0;
+    for (const auto& other : layers)
+        lastId = std::max(lastId, other->id);
+    layer->id = lastId + 1;
+    auto place = find(before);
+    if (place == layers.end())
+        place = find(GetLayerByID(decorationId));
+    CGeoLayer& added = **layers.insert(place, std::move(layer));
+    if (added.GetSpatialRef() && !map.GetSpatialRef())
+        map.SetProject(added.GetSpatialRef()->GetDefinition());
+}
+
+bool CGeoLayerList::RemoveLayer(CGeoLayer* layer)
+{
+    const auto place = find(layer);
+    if (place == layers.end() || layer->id == decorationId)
+        return false;
+    if (currentId == layer->id)
+        currentId = decorationId;
+    map.RestartDrawing();
+    layers.erase(place);
+    if (layers.size() == 1)
+        map.SetProject({});
+    return true;
+}
+
+void CGeoLayerList::RemoveAllLayer()
+{
+    map.RestartDrawing();
+    std::erase_if(layers, [](const auto& layer) { return layer->id != decorationId; });
+    map.SetProject({});
+}
+
+CGeoLayer* CGeoLayerList::GetLayer(int index) const
+{
+    return index >= 0 && index < GetLayerCount() ? layers[size_t(index)].get() : nullptr;
+}
+
+CGeoLayer* CGeoLayerList::GetLayerByID(int id) const
+{
+    const auto found =
+        std::find_if(layers.begin(), layers.end(), [id](const auto& layer) { return layer->id == id; });
+    return found == layers.end() ? nullptr : found->get();
+}
+
+CGeoLayer* CGeoLayerList::GetLayerByName(const QString& name) const
+{
+    const auto found =
+        std::find_if(layers.begin(), layers.end(), [&](const auto& layer) { return layer->name == name; });
+    return found == layers.end() ? nullptr : found->get();
+}
+
+bool CGeoLayerList::IsLayerVaild(const CGeoLayer* layer) const
+{
+    return std::any_of(layers.begin(), layers.end(), [layer](const auto& own) { return own.get() == layer; });
+}
+
+int CGeoLayerList::GetTileLayerCount() const
+{
+    return int(std::count_if(layers.begin(), layers.end(),
+                             [](const auto& layer) { return layer->type == LayerType::Tile; }));
+}
+
+RectB CGeoLayerList::GetBound() const
+{
+    RectB all;
+    for (const auto& layer : layers) {
+        if (layer->bound.valid)
+            all.UionBox(layer->Ds2PJ(layer->bound));
+    }
+    return all;
+}
+
+void CGeoLayerList::TopLayer(const CGeoLayer* layer)
+{
+    if (const auto place = find(layer); place != layers.end())
+        std::rotate(layers.begin(), place, place + 1);
+}
+
+void CGeoLayerList::BottomLayer(const CGeoLayer* layer)
+{
+    if (const auto place = find(layer); place != layers.end())
+        std::rotate(place, place + 1, layers.end());
+}
+
+void CGeoLayerList::UpLayer(const CGeoLayer* layer)
+{
+    if (const auto place = find(layer); place != layers.end() && place != layers.begin())
+        std::iter_swap(place, place - 1);
+}
+
+void CGeoLayerList::DownLayer(const CGeoLayer* layer)
+{
+    if (const auto place = find(layer); place != layers.end() && place + 1 != layers.end())
+        std::iter_swap(place, place + 1);
+}
+
+void CGeoLayerList::SetCurLayerName(const QString& name)
+{
+    if (const CGeoLayer* layer = GetLayerByName(name))
+        currentId = layer->id;
+}
+
+CGeoLayer* CGeoLayerList::GetSelectLayerPtr() const
+{
+    const auto found = std::find_if(layers.begin(), layers.end(), [](const auto& layer) {
+        return layer->selectable && layer->GetSelectFeatureCount() > 0;
+    });
+    return found == layers.end() ? nullptr : found->get();
+}
+
+int CGeoLayerList::GetSelectLayer() const
+{
+    const CGeoLayer* layer = GetSelectLayerPtr();
+    return layer ? layer->id : -1;
+}
+
+void CGeoLayerList::SelectFeaturesByBound(const RectB& box, bool append)
+{
+    for (const auto& layer : layers) {
+        if (isShown(*layer) && layer->selectable)
+            layer->SelectFeaturesByBound(box, append);
+    }
+}
+
+void CGeoLayerList::RemoveSelect()
+{
+    for (const auto& layer : layers)
+        layer->RemoveAllSelect();
+}
+
+void CGeoLayerList::ReverseSelect()
+{
+    if (CGeoLayer* layer = GetSelectLayerPtr())
+        layer->ReverseSelect();
+}
+
+std::vector<CGeoLayerList::Turn> CGeoLayerList::GetDrawOrder() const
+{
+    std::vector<Turn> order;
+    std::vector<CGeoLayer*> crossing; // their casings are drawn, they themselves are not
+    const auto endCrossing = [&] {
+        for (CGeoLayer* layer : crossing)
+            order.push_back({layer, false});
+        crossing.clear();
+    };
+    for (const auto& layer : layers) {
+        if (!isShown(*layer))
+            continue;
+        const bool hasLines = layer->type == LayerType::Vector || layer->type == LayerType::Theme;
+        if (hasLines && layer->IsEatchCross()) {
+            order.push_back({layer.get(), true});
+            crossing.push_back(layer.get());
+            continue;
+        }
+        if (hasLines) {
+            endCrossing();
+            if (layer->IsSelfCross())
+                order.push_back({layer.get(), true});
+        }
+        order.push_back({layer.get(), false});
+    }
+    endCrossing();
+    return order;
+}
+
+void CGeoLayerList::DrawGridTileLayer(QPainter& painter, const RectB& part) const
+{
+    for (const auto& layer : layers) {
+        if (layer->type == LayerType::Tile && isShown(*layer))
+            layer->Draw(painter, part);
+    }
+}
+
+void CGeoLayerList::LoadData(const RectB& view, bool before) const
+{
+    for (const auto& layer : layers) {
+        if (layer->visible)
+            layer->LoadData(view, before);
+    }
+}
+
+void CGeoLayerList::UpdateSpatialRef()
+{
+    for (const auto& layer : layers)
+        layer->MapProjUpdate();
+}

@@ -1,0 +1,170 @@
+#include "mapengine/map/core/mem_data_provider.h"
+
+#include "mapengine/map/core/wrapping_visitors.h"
+
+namespace {
+/// Goes by ids, so that it survives every change made between two steps.
+class CMemVisitor : public IVisitor
+{
+public:
+    CMemVisitor(std::vector<int> ids, const CGeoMemDataProvider& provider)
+        : ids(std::move(ids)), provider(provider)
+    {
+    }
+
+    const CFeature* GetNext() override
+    {
+        while (next < ids.size()) {
+            if (const CFeature* feature = provider.GetFeaturePtrById(ids[next++]))
+                return feature;
+        }
+        next = ids.size() + 1;
+        return nullptr;
+    }
+    bool FetchNext() override { return GetNext() != nullptr; }
+    void Rewind() override { next = 0; }
+    const CFeature* GetCur() override { return provider.GetFeaturePtrById(GetFeatureId()); }
+    int GetFeatureId() const override { return next == 0 || next > ids.size() ? -1 : ids[next - 1]; }
+
+private:
+    std::vector<int> ids;
+    size_t next = 0; ///< one past the end and one more after the last row
+    const CGeoMemDataProvider& provider;
+};
+} // namespace
+
+bool CGeoMemDataProvider::SetSpatialRef(const QString& definition)
+{
+    auto wanted = CProjection::CreateProjection(definition);
+    if (!wanted && !definition.isEmpty())
+        return false;
+    projection = std::move(wanted);
+    return true;
+}
+
+bool CGeoMemDataProvider::BuildRTreeSpatialIndex()
+{
+    if (!index)
+        index = std::make_unique<CRTree>();
+    return true;
+}
+
+CGeoDataSets CGeoMemDataProvider::QueryDataByBound(const RectB& box, const std::optional<QStringList>&,
+                                                   const QString&)
+{
+    return index ? CGeoDataSets(std::make_unique<CMemVisitor>(index->Query(box), *this)) : CGeoDataSets();
+}
+
+CGeoDataSets CGeoMemDataProvider::QueryByFeature(const CFeature& shape, SearchTypeConstants relation,
+                                                 const QString&)
+{
+    CGeoDataSets near = relation == CRelateOp::Disjoint ? FetchAll() : QueryDataByBound(shape.GetEnvelope());
+    return CGeoDataSets(std::make_unique<CSpatialVisitor>(std::move(near), shape, relation));
+}
+
+CGeoDataSets CGeoMemDataProvider::GetFeatureById(int id)
+{
+    return byId.contains(id) ? CGeoDataSets(std::make_unique<CMemVisitor>(std::vector{id}, *this))
+                             : CGeoDataSets();
+}
+
+CGeoDataSets CGeoMemDataProvider::FetchAll()
+{
+    return CGeoDataSets(std::make_unique<CMemVisitor>(GetAllFeatureId(), *this));
+}
+
+std::vector<int> CGeoMemDataProvider::GetAllFeatureId() const
+{
+    std::vector<int> ids;
+    ids.reserve(features.size());
+    for (const Entry& entry : features)
+        ids.push_back(entry.id);
+    return ids;
+}
+
+const CFeature* CGeoMemDataProvider::GetFeaturePtrById(int id) const
+{
+    const auto found = byId.find(id);
+    return found == byId.end() ? nullptr : found->second->feature.get();
+}
+
+bool CGeoMemDataProvider::InsertElement(CFeature& feature)
+{
+    auto copy = feature.Clone();
+    const CFeature& stored = *copy;
+    if (!InsertElementEx(std::move(copy)))
+        return false;
+    feature.SetGraphID(stored.GetGraphID());
+    return true;
+}
+
+bool CGeoMemDataProvider::InsertElementEx(std::unique_ptr<CFeature> feature)
+{
+    if (!index || byId.contains(feature->GetGraphID()))
+        return false;
+    if (feature->GetGraphID() == -1) {
+        do
+            ++lastId;
+        while (byId.contains(lastId));
+        feature->SetGraphID(lastId);
+    }
+    const int id = feature->GetGraphID();
+    features.push_back({id, nullptr});
+    byId[id] = std::prev(features.end());
+    file(features.back(), std::move(feature));
+    return true;
+}
+
+bool CGeoMemDataProvider::UpdateFeature(const CFeature& feature)
+{
+    return UpdateFeatureEx(feature.Clone());
+}
+
+bool CGeoMemDataProvider::UpdateFeatureEx(std::unique_ptr<CFeature> feature)
+{
+    const auto found = byId.find(feature->GetGraphID());
+    if (found == byId.end())
+        return false;
+    file(*found->second, std::move(feature));
+    return true;
+}
+
+bool CGeoMemDataProvider::RemoveFeature(int id)
+{
+    const auto found = byId.find(id);
+    if (found == byId.end())
+        return false;
+    file(*found->second, nullptr);
+    features.erase(found->second);
+    byId.erase(found);
+    return true;
+}
+
+bool CGeoMemDataProvider::RemoveFeatureEx(int id)
+{
+    const auto found = byId.find(id);
+    if (found == byId.end())
+        return false;
+    file(*found->second, nullptr);
+    return true;
+}
+
+bool CGeoMemDataProvider::RemoveAll()
+{
+    features.clear();
+    byId.clear();
+    if (index)
+        index->RTreeRemoveAll();
+    return true;
+}
+
+/// Puts another feature, or none, in place of the stored one. Stored features never change, so the old one is
+/// still indexed under its envelope.
+void CGeoMemDataProvider::file(Entry& entry, std::unique_ptr<CFeature> feature)
+{
+    if (entry.feature && entry.feature->GetEnvelope().valid)
+        index->RTreeDeleteRect(entry.feature->GetEnvelope(), entry.id);
+    entry.feature = std::move(feature);
+    if (entry.feature && entry.feature->GetEnvelope().valid)
+        index->RTreeInsertRect(entry.feature->GetEnvelope(), entry.id);
+}

@@ -1,0 +1,228 @@
+#include "mapengine/map/core/vect_layer.h"
+
+#include <array>
+#include <numbers>
+
+#include "mapengine/map/core/geo_map.h"
+#include "mapengine/map/core/mem_data_provider.h"
+#include "mapengine/map/core/wrapping_visitors.h"
+#include "support/geometry/geo_algorithm.h"
+
+namespace {
+
+constexpr double degreesPerMetre = 8.983152841195214e-6;
+
+double metresOf(MapUnit unit)
+{
+    constexpr std::array metres = {1609.344, 1000.0, 0.0254, 0.001, 0.01, 1.0, 111319.49079327357, 1852.0};
+    return metres[size_t(unit)];
+}
+
+} // namespace
+
+CGeoVectLayer::~CGeoVectLayer() = default;
+
+std::unique_ptr<CGeoVectLayer> CGeoVectLayer::CreateMemLayer(CGeoMap& map, const QString& name,
+                                                             const QString& spatialRef)
+{
+    auto store = std::make_unique<CGeoMemDataProvider>();
+    store->BuildRTreeSpatialIndex();
+    store->SetSpatialRef(spatialRef);
+    auto layer = std::make_unique<CGeoVectLayer>(map, name);
+    layer->SetDataProvider(std::move(store));
+    return layer;
+}
+
+void CGeoVectLayer::SetDataProvider(std::unique_ptr<CGeoDataProvider> newProvider, const QString& source,
+                                    const QString& dataset)
+{
+    GetGeoMap().RestartDrawing();
+    provider = std::move(newProvider);
+    setSource(source, dataset);
+    MakeBound();
+    MapProjUpdate();
+}
+
+void CGeoVectLayer::MakeBound()
+{
+    bound = provider ? provider->GetBound() : RectB();
+}
+
+const CProjection* CGeoVectLayer::GetSpatialRef() const
+{
+    return provider ? provider->GetSpatialRef() : nullptr;
+}
+
+bool CGeoVectLayer::SetSpatialRef(const QString& definition)
+{
+    if (!provider || !provider->SetSpatialRef(definition))
+        return false;
+    MapProjUpdate();
+    return true;
+}
+
+bool CGeoVectLayer::AddFeature(CFeature& feature)
+{
+    if (!provider || !provider->InsertElement(feature))
+        return false;
+    bound.UionBox(feature.GetEnvelope());
+    GetGeoMap().OnFeatureAdd(feature.GetGraphID(), *this);
+    return true;
+}
+
+bool CGeoVectLayer::UpdateFeature(const CFeature& feature)
+{
+    if (!provider || !provider->UpdateFeature(feature))
+        return false;
+    bound.UionBox(feature.GetEnvelope());
+    return true;
+}
+
+bool CGeoVectLayer::DeleteFeature(int id)
+{
+    if (!provider || !provider->GetFeatureById(id))
+        return false;
+    GetGeoMap().OnFeatureRemove(id, *this);
+    if (!provider->RemoveFeature(id))
+        return false;
+    selection.erase(id);
+    return true;
+}
+
+// Selecting
+
+void CGeoVectLayer::SelectFeature(int id)
+{
+    selection.insert(id);
+    GetGeoMap().OnFeatureSelect(id, *this);
+}
+
+void CGeoVectLayer::ReverseSelect()
+{
+    if (!provider || selection.empty())
+        return;
+    std::set<int> others;
+    for (const int id : provider->GetAllFeatureId()) {
+        if (!selection.contains(id))
+            others.insert(id);
+    }
+    selection = std::move(others);
+}
+
+void CGeoVectLayer::SelectFeaturesByBound(const RectB& box, bool append)
+{
+    if (!append)
+        selection.clear();
+    if (!provider)
+        return;
+    const double margin = (layerStyle.LineWidth + 1) * CRenderManager::m_RenderContex.Zoom();
+    const RectB area = Dev2Ds(GetGeoMap().PJtoDev(box).adjusted(-margin, -margin, margin, margin));
+    CGeoDataSets rows = provider->QueryDataByBound(area, QStringList());
+    while (const CFeature* feature = rows.GetNext()) {
+        if (feature->RectCross(area))
+            SelectFeature(feature->GetGraphID());
+    }
+}
+
+/// The tolerance is in pixels at 96 DPI, as the sizes of what is drawn.
+RectB CGeoVectLayer::around(const QPointF& pixel, double tolerance) const
+{
+    const double reach = tolerance * CRenderManager::m_RenderContex.Zoom();
+    return Dev2Ds(QRectF(pixel, QSizeF()).adjusted(-reach, -reach, reach, reach));
+}
+
+int CGeoVectLayer::GetFeatureAtPoint(const QPoint& pixel)
+{
+    if (!provider)
+        return -1;
+    constexpr double symbol = 16; // half a pin
+    const RectB near = around(pixel, pickTolerance()), symbolArea = around(pixel, symbol);
+    const PointD place = Dev2Ds(QPointF(pixel));
+    CGeoDataSets rows =
+        provider->QueryDataByBound(around(pixel, std::max(pickTolerance(), symbol)), QStringList());
+    int hit = -1;
+    while (const CFeature* feature = rows.GetNext()) {
+        const FeatureType type = feature->GetType();
+        const bool isArea = type == FeatureType::Polygon || type == FeatureType::MultiPolygon;
+        if (isArea ? feature->IsPtIn(place)
+                   : feature->RectCross(type == FeatureType::Point ? symbolArea : near))
+            hit = feature->GetGraphID();
+    }
+    return hit;
+}
+
+bool CGeoVectLayer::CanFeaturePicked(const CFeature& feature, const QPoint& pixel) const
+{
+    const bool isPoint =
+        feature.GetType() == FeatureType::Point || feature.GetType() == FeatureType::MultiPoint;
+    return feature.RectCross(around(pixel, isPoint ? 10 : pickTolerance()));
+}
+
+// Searching
+
+CGeoDataSets CGeoVectLayer::SearchByBound(const RectB& box) const
+{
+    return provider ? provider->QueryDataByBound(PJ2Ds(box)) : CGeoDataSets();
+}
+
+/// A distance in the layer's own terms, and the box that it reaches.
+struct CGeoVectLayer::Reach
+{
+    RectB box;
+    double distance;
+    bool inMetres; ///< between coordinates in degrees
+};
+
+std::optional<CGeoVectLayer::Reach> CGeoVectLayer::reachOf(const CFeature& feature, double distance,
+                                                           MapUnit unit) const
+{
+    if (!provider)
+        return {};
+    Reach reach{feature.GetEnvelope(), distance, false};
+    const CProjection* system = GetSpatialRef();
+    if (system && !system->IsLatLong())
+        reach.distance *= metresOf(unit);
+    if (!system || !system->IsLatLong() || unit == MapUnit::Degree) {
+        reach.box.Inflate(reach.distance, reach.distance);
+        return reach;
+    }
+    // A metre is more degrees of longitude the farther from the equator.
+    reach.distance *= metresOf(unit);
+    reach.inMetres = true;
+    const double latitude = std::min(std::max(std::abs(bound.minY), std::abs(bound.maxY)), 89.9);
+    const double high = reach.distance * degreesPerMetre;
+    reach.box.Inflate(high / std::cos(latitude * std::numbers::pi / 180), high);
+    return reach;
+}
+
+CGeoDataSets CGeoVectLayer::SearchByDistance(const CFeature& feature, double distance, MapUnit unit) const
+{
+    const auto reach = reachOf(feature, distance, unit);
+    if (!reach)
+        return {};
+    return CGeoDataSets(std::make_unique<CDistanceVisitor>(provider->QueryDataByBound(reach->box), feature,
+                                                           reach->distance, reach->inMetres));
+}
+
+int CGeoVectLayer::SearchNearestFeature(const CFeature& feature, double distance, MapUnit unit) const
+{
+    const auto reach = reachOf(feature, distance, unit);
+    if (!reach)
+        return -1;
+    int nearest = -1;
+    double shortest = reach->distance;
+    CGeoDataSets rows = provider->QueryDataByBound(reach->box, QStringList());
+    while (const CFeature* candidate = rows.GetNext()) {
+        const auto closest = feature.ClosestPoints(*candidate);
+        if (!closest)
+            return candidate->GetGraphID(); // they meet
+        const double apart = reach->inMetres
+                                 ? CGeoAlgorithm::getDistanceByLonLat(closest->first, closest->second)
+                                 : closest->first.Distance(closest->second);
+        if (apart < shortest || (nearest == -1 && apart == shortest)) {
+            nearest = candidate->GetGraphID();
+            shortest = apart;
+        }
+    }
+    return nearest;
+}

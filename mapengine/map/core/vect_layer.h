@@ -1,0 +1,87 @@
+#pragma once
+
+#include <set>
+
+#include "mapengine/map/core/data_provider.h"
+#include "mapengine/map/core/geo_layer.h"
+
+/// Units of distances between features.
+enum class MapUnit
+{
+    Mile,
+    Kilometre,
+    Inch,
+    Millimetre,
+    Centimetre,
+    Metre,
+    Degree,
+    NauticalMile
+};
+
+/// The features of one dataset. Its store answers queries about all of them; without a store, operations do
+/// nothing and say so.
+class MAP_EXPORT CGeoVectLayer : public CGeoLayer
+{
+public:
+    CGeoVectLayer(CGeoMap& map, const QString& name) : CGeoLayer(map, name, LayerType::Vector) {}
+    ~CGeoVectLayer() override;
+    /// With a store in memory. Without a coordinate system the features have that of the map.
+    static std::unique_ptr<CGeoVectLayer> CreateMemLayer(CGeoMap& map, const QString& name,
+                                                         const QString& spatialRef = {});
+
+    /// Shows an open dataset; the texts say where it was opened from.
+    void SetDataProvider(std::unique_ptr<CGeoDataProvider> newProvider, const QString& source = {},
+                         const QString& dataset = {});
+    CGeoDataProvider* GetDataProvider() const { return provider.get(); }
+
+    /// The attributes shown as first and second line of names. Where a store has no such attribute, features
+    /// show their own texts. Without the first one there are no names, but in the decoration layer.
+    QString labelField;
+    QString labelField2;
+    bool selfCross = false;  ///< see IsSelfCross
+    bool eatchCross = false; ///< see IsEatchCross
+
+    // Edits. The map hears of them and has to be redrawn afterwards. False when nothing has changed.
+    bool AddFeature(CFeature& feature);
+    bool UpdateFeature(const CFeature& feature);
+    bool DeleteFeature(int id);
+
+    void SelectFeature(int id);
+    bool RemoveSelect(int id) { return selection.erase(id) > 0; }
+    bool IsFtSelect(int id) const { return selection.contains(id); }
+    const std::set<int>& GetSelectFeatures() const { return selection; }
+
+    /// Features that come near a box, which is in map coordinates.
+    CGeoDataSets SearchByBound(const RectB& box) const;
+    // Around a feature of this layer, or one with the same coordinates.
+    CGeoDataSets SearchByDistance(const CFeature& feature, double distance, MapUnit unit) const;
+    /// Id of the nearest one, if it is near enough; else -1.
+    int SearchNearestFeature(const CFeature& feature, double distance, MapUnit unit) const;
+
+    void MakeBound() override;
+    const CProjection* GetSpatialRef() const override;
+    bool SetSpatialRef(const QString& definition) override;
+
+    using CGeoLayer::Draw;
+    std::unique_ptr<ILayerPass> Draw(const RectB& view) override;
+    std::unique_ptr<ILayerPass> DrawBound(const RectB& view) override;
+    std::unique_ptr<ILayerPass> DrawSelect(CGeoRender& render, const RectB& view) override;
+    bool IsSelfCross() const override { return selfCross; }
+    bool IsEatchCross() const override { return eatchCross; }
+
+    void SelectFeaturesByBound(const RectB& box, bool append) override;
+    void RemoveAllSelect() override { selection.clear(); }
+    int GetSelectFeatureCount() const override { return int(selection.size()); }
+    void ReverseSelect() override;
+    int GetFeatureAtPoint(const QPoint& pixel) override;
+    bool CanFeaturePicked(const CFeature& feature, const QPoint& pixel) const override;
+
+private:
+    struct Reach;
+    std::optional<Reach> reachOf(const CFeature& feature, double distance, MapUnit unit) const;
+    RectB around(const QPointF& pixel, double tolerance) const;
+    double pickTolerance() const { return std::max(layerStyle.LineWidth + 1.0, 4.0); }
+
+    std::unique_ptr<CGeoDataProvider> provider;
+    std::set<int> selection;
+};

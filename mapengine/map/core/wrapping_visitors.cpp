@@ -1,0 +1,75 @@
+#include "mapengine/map/core/wrapping_visitors.h"
+
+#include "support/geometry/geo_algorithm.h"
+
+CGidVisitor::CGidVisitor(std::vector<int> ids, CGeoDataProvider& provider)
+    : CWrappingVisitor({}), ids(std::move(ids)), provider(provider)
+{
+    CGidVisitor::Rewind();
+}
+
+const CFeature* CGidVisitor::GetNext()
+{
+    while (next < ids.size()) {
+        inner = provider.GetFeatureById(ids[next++]);
+        if (const CFeature* feature = inner.GetNext())
+            return feature;
+    }
+    inner = {};
+    return nullptr;
+}
+
+void CGidVisitor::Rewind()
+{
+    next = 0;
+    // Makes the attributes known before the first step.
+    inner = ids.empty() ? CGeoDataSets() : provider.GetFeatureById(ids.front());
+}
+
+CDistanceVisitor::CDistanceVisitor(CGeoDataSets candidates, const CFeature& reference, double distance,
+                                   bool degrees)
+    : CWrappingVisitor(std::move(candidates)),
+      reference(reference.Clone()),
+      distance(distance),
+      degrees(degrees)
+{
+}
+
+const CFeature* CDistanceVisitor::GetNext()
+{
+    while (const CFeature* candidate = inner.GetNext()) {
+        const auto closest = reference->ClosestPoints(*candidate);
+        if (!closest)
+            return candidate; // they meet
+        const double apart = degrees ? CGeoAlgorithm::getDistanceByLonLat(closest->first, closest->second)
+                                     : closest->first.Distance(closest->second);
+        if (apart <= distance)
+            return candidate;
+    }
+    return nullptr;
+}
+
+CSpatialVisitor::CSpatialVisitor(CGeoDataSets candidates, const CFeature& shape, SearchTypeConstants relation)
+    : CWrappingVisitor(std::move(candidates)), shape(shape.Clone()), relation(relation)
+{
+}
+
+const CFeature* CSpatialVisitor::GetNext()
+{
+    const CFeature* candidate = inner.GetNext();
+    while (candidate && !matches(*candidate))
+        candidate = inner.GetNext();
+    return candidate;
+}
+
+bool CSpatialVisitor::matches(const CFeature& candidate) const
+{
+    // Most candidates are decided by their envelopes.
+    const RectB &asked = shape->GetEnvelope(), &found = candidate.GetEnvelope();
+    if (!asked.Intersect(found))
+        return relation == CRelateOp::Disjoint;
+    if ((relation == CRelateOp::Within && !asked.ContainRect(found)) ||
+        (relation == CRelateOp::Contains && !found.ContainRect(asked)))
+        return false;
+    return CRelateOp(shape->ToGeom(), candidate.ToGeom()).getResult(relation).value_or(false);
+}

@@ -1,0 +1,50 @@
+#include "mapengine/map/tiles/tile_provider.h"
+
+std::vector<TileId> TileRange::OnLevel(int level) const
+{
+    std::vector<TileId> tiles;
+    for (qint64 row = firstRow; row < endRow; ++row) {
+        for (qint64 column = firstColumn; column < endColumn; ++column)
+            tiles.push_back({level, row, column});
+    }
+    return tiles;
+}
+
+RectB CTileProvider::GetTileBound(const TileId& tile) const
+{
+    const RectB bound = GetBound(tile.level);
+    const TileRange all = GetLevelRowCols(tile.level);
+    const auto x = [&](qint64 column) {
+        return bound.minX + bound.Width() * double(column) / double(all.endColumn);
+    };
+    const auto y = [&](qint64 row) { return bound.maxY - bound.Height() * double(row) / double(all.endRow); };
+    return {x(tile.column), y(tile.row), x(tile.column + 1), y(tile.row + 1)};
+}
+
+TileRange CTileProvider::GetTilesIn(int level, const RectB& box) const
+{
+    const RectB bound = GetBound(level);
+    const TileRange all = GetLevelRowCols(level);
+    if (bound.IsEmpty() || !bound.Intersect(box))
+        return {};
+    // Counted from the nearest edge of the grid, so that boxes may reach beyond it.
+    const auto index = [](double part, qint64 count) {
+        return std::clamp<qint64>(qint64(std::floor(std::clamp(part, 0.0, 1.0) * double(count))), 0,
+                                  count - 1);
+    };
+    return {.firstRow = index((bound.maxY - box.maxY) / bound.Height(), all.endRow),
+            .firstColumn = index((box.minX - bound.minX) / bound.Width(), all.endColumn),
+            .endRow = index((bound.maxY - box.minY) / bound.Height(), all.endRow) + 1,
+            .endColumn = index((box.maxX - bound.minX) / bound.Width(), all.endColumn) + 1};
+}
+
+std::vector<TileId> CTileProvider::GetCoarserTiles(const TileId& tile) const
+{
+    std::vector<TileId> tiles;
+    const PointD middle = GetTileBound(tile).GetCenterPoint();
+    for (int level = tile.level - 1; level >= 1 && GetTileSize() >> (tile.level - level) > 1; --level) {
+        const TileRange around = GetTilesIn(level, RectB(middle, middle));
+        tiles.push_back({level, around.firstRow, around.firstColumn});
+    }
+    return tiles;
+}

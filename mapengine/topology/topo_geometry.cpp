@@ -1,0 +1,3 @@
+#include "mapengine/topology/topo_geometry.h"
+
+CTopoGeometry::~CTopoGeometry() = default;

@@ -1,3 +1,0 @@
-#include "platform/topology/topo_geometry.h"
-
-CTopoGeometry::~CTopoGeometry() = default;

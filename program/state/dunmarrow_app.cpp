@@ -1,0 +1,133 @@
+#include "program/state/dunmarrow_app.h"
+
+#include <QLibraryInfo>
+
+#include "program/controls/texts.h"
+#include "program/controls/window_messages.h"
+
+using namespace std::chrono_literals;
+using namespace Qt::StringLiterals;
+
+namespace {
+/// The language of the client that has only one.
+constexpr int singleLanguage = 1;
+} // namespace
+
+CDunmarrowApp::CDunmarrowApp()
+    : client(InitilLibInstance().release()),
+      addresses(std::make_shared<AddressFinder>()),
+      library(*client),
+      settings(ReadSysConfig()),
+      deviceTree(library, devices),
+      fleet(devices, settings,
+            {.address = [finder = addresses](double lng, double lat) { return finder->find(lng, lat); },
+             .remark = [&library = library](const VideoRequest& vehicle) -> std::optional<QString> {
+                 const auto remark = QueryGuidRemark(library, vehicle);
+                 return remark ? std::optional(*remark) : std::nullopt;
+             }}),
+      linkage(devices, settings, log),
+      events(devices, settings),
+      intake(library, fleet, linkage, events),
+      videos(library),
+      locks(events, settings),
+      map(settings, GisMapServerAddressVerifyW),
+      initialQuery(*this),
+      editions(ReadFactoryConfig())
+{
+    GisInitLib();
+    connect(&map, &MapChoice::optionsChanged, this, [this](const GIS_LIB_OPTION& options) {
+        GisSetMapLibOpction(options);
+        addresses->setService(options.addressService);
+        fleet.FindAddresses();
+    });
+    SetCmdTimeOut(library, 10s);
+    linkage.setProjects(ReadAlarmSet());
+    fleet.setRemarkKeys(RemarkKeys::of(editions));
+    LoadLanguage(settings.languageIndex);
+}
+
+CDunmarrowApp::~CDunmarrowApp()
+{
+    addresses->stop();
+    CancelWaitting(library);
+    RequestLogout(library);
+    GisReleaseLib();
+}
+
+void CDunmarrowApp::LibraryEnd::operator()(LibInstance* library) const
+{
+    // Whoever still waits for a name server keeps it, and ends with the process.
+    if (waitForBackground(1s))
+        delete library;
+}
+
+std::vector<EditionLanguageEntry> CDunmarrowApp::languages() const
+{
+    std::vector<EditionLanguageEntry> offered;
+    const bool isSingle = settings.clientMode == ClientMode::SingleMap;
+    for (int index = isSingle ? singleLanguage : 0;; ++index) {
+        const EditionLanguageEntry* entry = FindEdition(editions, settings.clientMode, index);
+        if (!entry)
+            break;
+        offered.push_back(*entry);
+        if (isSingle)
+            break;
+    }
+    return offered;
+}
+
+void CDunmarrowApp::LoadLanguage(int languageIndex)
+{
+    const std::vector<EditionLanguageEntry> offered = languages();
+    if (offered.empty()) {
+        qWarning("There is no language for client mode %d", settings.clientMode);
+        return;
+    }
+    const auto chosen =
+        std::ranges::find(offered, languageIndex + 1, [](const auto& entry) { return entry.sequence; });
+    current = chosen == offered.end() ? offered.front() : *chosen;
+    settings.languageIndex = current.sequence - 1;
+    if (!setLanguageFile(current.languageXML))
+        qWarning("The language file %s cannot be read", qPrintable(current.languageXML));
+    if (!GisSetLanguageXmlW(current.MapLanguageXML))
+        qWarning("The language file %s cannot be read", qPrintable(current.MapLanguageXML));
+    loadQtTexts();
+    map.setEdition(&current);
+    sendToAllWindows(ReloadTextsMessage);
+}
+
+void CDunmarrowApp::loadQtTexts()
+{
+    QCoreApplication::removeTranslator(&qtTexts);
+    if (current.sequence != 1)
+        return; // Qt itself speaks English
+    if (qtTexts.load(u"qtbase_zh_CN"_s, QLibraryInfo::path(QLibraryInfo::TranslationsPath)))
+        QCoreApplication::installTranslator(&qtTexts);
+    else
+        qWarning("Qt's Chinese texts are not installed");
+}
+
+void CDunmarrowApp::SignOut()
+{
+    if (!login.user.isEmpty())
+        log.AddOperationLog(LogType::Operation, LoadText(229), LoadText(235));
+    initialQuery.stop();
+    CancelWaitting(library);
+    logout.start(
+        [&library = library] {
+            RequestLogout(library);
+            return true;
+        },
+        [this](bool) {
+            intake.reset(); // what came until the end
+            deviceTree.clear();
+            stations.RemoveAll();
+            specialities = {};
+            GisClearMapData(MapData::Everything);
+            locks.clear();
+            login = {};
+            log.setUser({});
+            sendToAllWindows(ResetContentMessage);
+            emit signedOut();
+        });
+}

@@ -1,0 +1,228 @@
+#include "program/views/vehicle_list.h"
+
+#include <cmath>
+
+#include "program/controls/skin.h"
+#include "program/controls/sort_key.h"
+#include "program/controls/texts.h"
+#include "program/controls/theme.h"
+#include "program/state/fleet_state.h"
+#include "support/base/time.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+/// Cells of carlist.bmp.
+namespace Image {
+enum : int
+{
+    OffLine = 7,
+    OnLine = 8,
+    Alarm = 10
+};
+}
+
+/// One of the eight directions of the compass.
+QString headingText(float degrees)
+{
+    constexpr quint32 north = 81;
+    if (!(degrees >= 0 && degrees <= 360))
+        return LoadText(north);
+    return LoadText(north + quint32(std::lround(degrees / 45)) % 8);
+}
+} // namespace
+
+VehicleList::VehicleList() : images(LoadSkinIcons(u"carlist.bmp"_s, 18)) {}
+
+void VehicleList::setHeadings(const QString& headings, bool addresses)
+{
+    beginResetModel();
+    columns = readListColumns(headings);
+    hasAddresses = addresses;
+    endResetModel();
+}
+
+void VehicleList::set(const std::vector<GIS_CAR_PIN>& pins)
+{
+    beginResetModel();
+    rows.clear();
+    byId.clear();
+    for (const GIS_CAR_PIN& pin : pins) {
+        const DeviceId id = pin.gps.PUID.device();
+        byId[id] = int(rows.size());
+        rows.push_back({id, pin});
+    }
+    endResetModel();
+}
+
+void VehicleList::update(const GIS_CAR_PIN& pin)
+{
+    const DeviceId id = pin.gps.PUID.device();
+    const auto [found, isNew] = byId.try_emplace(id, int(rows.size()));
+    if (isNew) {
+        beginInsertRows({}, int(rows.size()), int(rows.size()));
+        rows.push_back({id, pin});
+        endInsertRows();
+    } else {
+        rows[size_t(found->second)].pin = pin;
+        changed(found->second);
+    }
+}
+
+void VehicleList::setOnLine(const DeviceId& vehicle, bool onLine)
+{
+    if (const QModelIndex index = find(vehicle); index.isValid()) {
+        rows[size_t(index.row())].pin.state = onLine ? CarState::OnLine : CarState::OffLine;
+        changed(index.row());
+    }
+}
+
+void VehicleList::setAllOffLine()
+{
+    for (Row& row : rows) {
+        row.pin.state = CarState::OffLine;
+        row.alarm = false;
+    }
+    if (!rows.empty())
+        emit dataChanged(index(0, 0), index(rowCount() - 1, columnCount() - 1));
+}
+
+void VehicleList::setAlarm(const DeviceId& vehicle, bool alarm)
+{
+    if (const QModelIndex index = find(vehicle); index.isValid()) {
+        rows[size_t(index.row())].alarm = alarm;
+        changed(index.row());
+    }
+}
+
+QModelIndex VehicleList::find(const DeviceId& vehicle) const
+{
+    const auto found = byId.find(vehicle.device());
+    return found == byId.end() ? QModelIndex() : index(found->second, 0);
+}
+
+void VehicleList::changed(int row)
+{
+    emit dataChanged(index(row, 0), index(row, columnCount() - 1));
+}
+
+// --- What views ask ---
+
+int VehicleList::rowCount(const QModelIndex& parent) const
+{
+    return parent.isValid() ? 0 : int(rows.size());
+}
+
+int VehicleList::columnCount(const QModelIndex& parent) const
+{
+    return parent.isValid() ? 0 : int(columns.size());
+}
+
+VehicleList::Field VehicleList::field(int column) const
+{
+    return Field(column + (!hasAddresses && column >= Address));
+}
+
+/// Words stand left, numbers right.
+int VehicleList::alignment(Field field)
+{
+    const bool isNumber = field == Number || field == Speed || field == Mileage;
+    return int((isNumber ? Qt::AlignRight : Qt::AlignLeft) | Qt::AlignVCenter);
+}
+
+QString VehicleList::text(int row, Field field) const
+{
+    const GIS_CAR_PIN& pin = rows[size_t(row)].pin;
+    const bool isPlaced = pin.gps.time != 0;
+    switch (field) {
+    case Number:
+        return QString::number(row + 1);
+    case State:
+        return {};
+    case Name:
+        return pin.label;
+    case Organisation:
+        return pin.base.AreaName;
+    case Position:
+        return isPlaced ? positionText(pin.gps) : QString();
+    case Address:
+        return !isPlaced ? QString() : pin.address.isEmpty() ? LoadText(41) : pin.address;
+    case Heading:
+        return isPlaced ? headingText(pin.gps.heading) : QString();
+    case Speed:
+        return isPlaced ? QString::number(pin.gps.speed, 'f', 1) : QString();
+    case Mileage:
+        return isPlaced ? QString::number(pin.gps.mileage / 1000.0, 'f', 3) : QString();
+    case Driver:
+        return pin.base.driver;
+    case Phone:
+        return pin.base.telephone;
+    case Plate:
+        return pin.base.plate;
+    case Time:
+        return isPlaced ? PlatformTime::format(PlatformTime::fromMicroseconds(pin.gps.time)) : QString();
+    }
+    return {};
+}
+
+QVariant VehicleList::data(const QModelIndex& index, int role) const
+{
+    if (!index.isValid())
+        return {};
+    const Row& row = rows[size_t(index.row())];
+    const Field shown = field(index.column());
+    switch (role) {
+    case Qt::DisplayRole:
+        return text(index.row(), shown);
+    case Qt::DecorationRole:
+        if (shown != State)
+            return {};
+        return images.value(row.alarm ? Image::Alarm : row.isOnLine() ? Image::OnLine : Image::OffLine);
+    case Qt::ForegroundRole:
+        if (row.alarm)
+            return QColor(Theme::alarmText);
+        return row.isOnLine() ? QVariant() : QColor(Theme::offLine);
+    case Qt::TextAlignmentRole:
+        return alignment(shown);
+    default:
+        return {};
+    }
+}
+
+QVariant VehicleList::headerData(int section, Qt::Orientation orientation, int role) const
+{
+    if (orientation == Qt::Vertical)
+        return {};
+    if (role == Qt::TextAlignmentRole)
+        return alignment(field(section));
+    return role == Qt::DisplayRole ? columns[size_t(section)].title : QVariant();
+}
+
+void VehicleList::sort(int column, Qt::SortOrder order)
+{
+    if (column <= Number)
+        return;
+    std::vector<std::pair<SortKey, int>> keys;
+    for (int row = 0; row < rowCount(); ++row)
+        keys.emplace_back(SortKey(text(row, field(column))), row);
+    std::ranges::stable_sort(keys, [order](const auto& one, const auto& other) {
+        return order == Qt::AscendingOrder ? one.first < other.first : other.first < one.first;
+    });
+
+    emit layoutAboutToBeChanged();
+    const QModelIndexList before = persistentIndexList();
+    std::vector<DeviceId> ids;
+    for (const QModelIndex& index : before)
+        ids.push_back(rows[size_t(index.row())].id);
+    std::vector<Row> sorted;
+    for (const auto& [key, row] : keys)
+        sorted.push_back(std::move(rows[size_t(row)]));
+    rows = std::move(sorted);
+    for (size_t row = 0; row < rows.size(); ++row)
+        byId[rows[row].id] = int(row);
+    QModelIndexList after;
+    for (qsizetype i = 0; i < before.size(); ++i)
+        after.append(index(byId.at(ids[size_t(i)]), before[i].column()));
+    changePersistentIndexList(before, after);
+    emit layoutChanged();
+}

@@ -1,0 +1,278 @@
+// What the mouse does on a map.
+
+#include "mapengine/map/core/geo_point.h"
+#include "mapengine/map/core/vect_layer.h"
+#include "mapengine/map/editing/view_tools.h"
+#include "tests/mapengine/map/map_on_paper.h"
+#include "tests/testing/test.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+/// A map with the pixel (100, 100) at (0, 0), that notes what its tools tell it.
+class ToolMap : public MapOnPaper
+{
+public:
+    ToolMap() : MapOnPaper({200, 200})
+    {
+        ShowLevel(1, {0, 0});
+        heard.clear();
+    }
+
+    /// A letter for each thing the mouse does, and where: p press, r release, m move, d double click, b the
+    /// middle button pressed, n moved with it, e released.
+    void mouse(const QString& gesture)
+    {
+        for (const QString& part : gesture.split(u' ')) {
+            const QStringList at = part.mid(1).split(u',');
+            MapMouse mouse{{at[0].toInt(), at[1].toInt()}, {}, modifiers};
+            switch (part[0].unicode()) {
+            case u'p':
+                held = mouse.buttons = Qt::LeftButton;
+                OnLButtonDown(mouse);
+                break;
+            case u'r':
+                held = {};
+                OnLButtonUp(mouse);
+                break;
+            case u'm':
+                mouse.buttons = held;
+                OnMouseMove(mouse);
+                break;
+            case u'd':
+                OnLButtonDblClk(mouse);
+                break;
+            case u'b':
+                held = mouse.buttons = Qt::MiddleButton;
+                OnMButtonDown(mouse);
+                break;
+            case u'e':
+                held = {};
+                OnMButtonUp(mouse);
+                break;
+            }
+        }
+    }
+
+    QStringList heard;
+    Qt::MouseButtons held;
+    Qt::KeyboardModifiers modifiers;
+
+private:
+    void OnToolDone() override
+    {
+        QStringList points;
+        for (const PointD& point : GetCurToolObject()->GetPoints())
+            points << u"%1,%2"_s.arg(point.x).arg(point.y);
+        heard << u"done "_s + points.join(u' ');
+        if (GetCurTool() == 1001)
+            SetTool(TOOL_PAN); // while the other one is still at work
+    }
+    void OnToolCancel() override { heard << u"cancel"_s; }
+    void OnMapPanClick() override { heard << u"click"_s; }
+    void OnMapChanged() override { heard << u"changed"_s; }
+    void OnFeatureDClick(int id, CGeoLayer&) override { heard << u"open %1"_s.arg(id); }
+};
+
+} // namespace
+
+class MapToolsTest : public Test
+{
+    Q_OBJECT
+
+private slots:
+    void collectsPoints_data();
+    void collectsPoints();
+    void returnsToTheToolBefore();
+    void toolsThatEndThemselves();
+    void pans();
+    void toolsChangeDuringADrag();
+    void zoomsIn_data();
+    void zoomsIn();
+    void selects();
+};
+
+void MapToolsTest::collectsPoints_data()
+{
+    QTest::addColumn<ToolStyle>("style");
+    QTest::addColumn<QString>("gesture");
+    QTest::addColumn<QStringList>("heard");
+    const QString drag = u"p100,100 m110,100 r120,90"_s,
+                  line = u"p100,100 r100,100 p120,90 r120,90 d120,90 r120,90"_s;
+    QTest::newRow("points") << STYLE_POINT << line << QStringList{u"done 0,0"_s, u"done 20,10"_s};
+    for (const ToolStyle style : {STYLE_DRAG, STYLE_RECTANGLE, STYLE_CIRCLE})
+        QTest::addRow("from press to release %d", style) << style << drag << QStringList{u"done 0,0 20,10"_s};
+    for (const ToolStyle style : {STYLE_POLYLINE, STYLE_POLYGON})
+        QTest::addRow("until a double click %d", style) << style << line << QStringList{u"done 0,0 20,10"_s};
+    QTest::newRow("release only") << STYLE_RECTANGLE << u"r100,100"_s << QStringList();
+    QTest::newRow("the map is dragged on the way")
+        << STYLE_POLYLINE << u"p100,100 r100,100 b50,50 m60,50 e60,50 p110,100 d110,100"_s
+        << QStringList{u"changed"_s, u"done 0,0 0,0"_s};
+}
+
+void MapToolsTest::collectsPoints()
+{
+    QFETCH(const ToolStyle, style);
+    QFETCH(const QString, gesture);
+    QFETCH(const QStringList, heard);
+    ToolMap map;
+    map.SetTool(std::make_unique<CGeoTools>(map, ToolType(1002), style, CURSOR_CROSS));
+    map.mouse(gesture);
+    QCOMPARE(map.heard, heard);
+    QVERIFY(map.GetCurToolObject()->GetPoints().empty());
+    QVERIFY(!map.captured);
+}
+
+void MapToolsTest::returnsToTheToolBefore()
+{
+    ToolMap map;
+    map.SetTool(TOOL_SELECT);
+    map.SetTool(ToolType(7)); // there is none
+    QCOMPARE(map.GetCurTool(), TOOL_SELECT);
+    const CGeoTools* select = map.GetCurToolObject();
+    map.SetTool(TOOL_ZOOM_IN);
+    map.SetTool(TOOL_DRAG_PAN);
+    map.GetCurToolObject()->Cancel();
+    QCOMPARE(map.GetCurToolObject(), select);
+    map.SetTool(std::make_unique<CGeoTools>(map, ToolType(1002), STYLE_POLYGON, CURSOR_CROSS));
+    map.GetCurToolObject()->Cancel();
+    QCOMPARE(map.GetCurTool(), TOOL_PAN);
+    map.GetCurToolObject()->Cancel();
+    QCOMPARE(map.GetCurTool(), TOOL_PAN);
+    QCOMPARE(map.heard, QStringList({u"cancel"_s, u"cancel"_s}));
+}
+
+/// Gives up when another tool takes its place.
+class QuittingTool : public CGeoTools
+{
+public:
+    using CGeoTools::CGeoTools;
+    void OnDeActive() override { Cancel(); }
+};
+
+void MapToolsTest::toolsThatEndThemselves()
+{
+    ToolMap map;
+    map.SetTool(std::make_unique<CGeoTools>(map, ToolType(1001), STYLE_RECTANGLE, CURSOR_CROSS));
+    map.mouse(u"p100,100 r120,90"_s); // its host sets another one, see OnToolDone
+    QCOMPARE(map.GetCurTool(), TOOL_PAN);
+    map.SetTool(std::make_unique<QuittingTool>(map, ToolType(1002), STYLE_RECTANGLE, CURSOR_CROSS));
+    map.mouse(u"p100,100"_s);
+    map.SetTool(TOOL_SELECT);
+    QCOMPARE(map.GetCurTool(), TOOL_SELECT);
+    QVERIFY(!map.captured);
+}
+
+void MapToolsTest::pans()
+{
+    ToolMap map;
+    map.mouse(u"p50,50 r50,50 p50,50 m60,55 m65,45 r65,45"_s);
+    QCOMPARE(map.heard, QStringList({u"click"_s, u"changed"_s}));
+    QCOMPARE(map.PJtoDev(PointD()), QPointF(115, 95));
+    map.mouse(u"p50,50"_s);
+    map.ShrinkLevel(2, {115, 95});
+    map.mouse(u"m60,60 r60,60"_s); // only the release counts while it zooms
+    QVERIFY(!map.captured);
+    map.Pass(200);
+    QCOMPARE(map.PJtoDev(PointD()), QPointF(115, 95));
+    map.SetLevel(1);
+    map.CenterMap({-15, -5});
+    map.SetTool(TOOL_DRAG_PAN);
+    map.SetLimitBound({-115, -105, 85, 95}); // the window
+    map.mouse(u"p50,50 m60,50 r60,50"_s);
+    QCOMPARE(map.PJtoDev(PointD()), QPointF(115, 95));
+}
+
+/// The map stays where it was dragged to, and is drawn there.
+void MapToolsTest::toolsChangeDuringADrag()
+{
+    for (const auto& [begin, end] : {std::pair(u"p50,50 m60,55"_s, u"m90,90 r90,90"_s),
+                                     std::pair(u"b50,50 m60,55"_s, u"m90,90 e90,90"_s)}) {
+        ToolMap map;
+        map.SetTool(std::make_unique<CPan>(map));
+        map.mouse(begin);
+        map.SetTool(TOOL_SELECT);
+        QCOMPARE(map.heard, QStringList(u"changed"_s));
+        map.mouse(end);
+        QCOMPARE(map.PJtoDev(PointD()), QPointF(110, 105));
+        map.OffsetMap(5, 0); // has no effect during a drag
+        QCOMPARE(map.PJtoDev(PointD()), QPointF(115, 105));
+    }
+
+    // A drag that the limit held up for a while ends where it began.
+    ToolMap map;
+    map.SetLimitBound({-110, -110, 110, 110});
+    map.mouse(u"p50,50 m55,50 m90,50 m50,50 r50,50"_s);
+    QCOMPARE(map.PJtoDev(PointD()), QPointF(100, 100));
+
+    // The release may go to a dialog that opens meanwhile.
+    for (const auto& begin : {u"p50,50 m55,50"_s, u"b50,50 m55,50"_s}) {
+        map.heard.clear();
+        map.mouse(begin);
+        map.held = {};
+        map.mouse(u"m90,90"_s);
+        QVERIFY(!map.captured);
+        QCOMPARE(map.heard, QStringList(u"changed"_s));
+    }
+    QCOMPARE(map.PJtoDev(PointD()), QPointF(110, 100));
+}
+
+void MapToolsTest::zoomsIn_data()
+{
+    QTest::addColumn<QString>("gesture");
+    QTest::addColumn<int>("level"); // from 1
+    QTest::newRow("click") << u"p120,80 r120,80"_s << 2;
+    QTest::newRow("half") << u"p20,20 r119,119"_s << 2;
+    QTest::newRow("quarter") << u"p20,20 r68,60"_s << 3;
+    QTest::newRow("backwards") << u"p68,60 r20,20"_s << 3;
+    QTest::newRow("very small") << u"p20,20 r24,21"_s << 5;
+}
+
+void MapToolsTest::zoomsIn()
+{
+    QFETCH(const QString, gesture);
+    QFETCH(const int, level);
+    ToolMap map;
+    map.SetLevelCount(5);
+    map.SetTool(TOOL_ZOOM_IN);
+    map.mouse(gesture);
+    QCOMPARE(map.GetCurLevel(), level);
+    if (level == 2 && gesture.startsWith(u"p120"))
+        QCOMPARE(map.PJtoDev(PointD(20, 20)), QPointF(100, 100));
+}
+
+void MapToolsTest::selects()
+{
+    ToolMap map;
+    const auto addLayer = [&](std::initializer_list<PointD> places) {
+        auto* layer = map.GetGeoLayerList()->AddLayer(CGeoVectLayer::CreateMemLayer(map, u"layer"_s));
+        for (const PointD& place : places) {
+            CGeoPoint point(place);
+            layer->AddFeature(point);
+        }
+        return layer;
+    };
+    const CGeoVectLayer &lower = *addLayer({{0, 0}, {50, 0}}), &upper = *addLayer({{0, 0}, {-50, 0}});
+    const auto selected = [&] { return std::pair(lower.GetSelectFeatures(), upper.GetSelectFeatures()); };
+    using Selected = std::pair<std::set<int>, std::set<int>>;
+    map.SetTool(TOOL_SELECT);
+    map.mouse(u"p100,100 r100,100"_s);
+    QCOMPARE(selected(), Selected({}, {1}));
+    map.modifiers = Qt::ShiftModifier;
+    map.mouse(u"p50,100 r50,100 p150,100 r150,100"_s); // only in the layer where something is selected
+    QCOMPARE(selected(), Selected({}, {1, 2}));
+    map.mouse(u"p100,100 r100,100"_s);
+    QCOMPARE(selected(), Selected({}, {2}));
+    map.modifiers = {};
+    map.heard.clear();
+    map.mouse(u"d50,100 d150,100"_s);
+    QCOMPARE(map.heard, QStringList(u"open 2"_s));
+    map.mouse(u"p150,100 r150,100"_s);
+    QCOMPARE(selected(), Selected({2}, {}));
+    map.mouse(u"p100,150 r100,150"_s);
+    QCOMPARE(selected(), Selected({}, {}));
+}
+
+QTEST_MAIN(MapToolsTest)
+#include "tst_map_tools.moc"

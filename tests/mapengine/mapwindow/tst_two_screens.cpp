@@ -1,0 +1,95 @@
+// Maps on a common screen and on one with twice the resolution.
+
+#include <QApplication>
+#include <QTemporaryFile>
+#include <QWindow>
+
+#include "mapengine/map/tiles/tile_layer.h"
+#include "mapengine/map/tiles/tms_tile_provider.h"
+#include "mapengine/mapwindow/map_widget.h"
+#include "tests/testing/test.h"
+
+class TwoScreensTest : public Test
+{
+    Q_OBJECT
+
+private slots:
+    void followsItsScreen();
+    void eachHasItsResolution();
+    void tilesBeforeTheFirstPicture();
+};
+
+/// Notes the resolution in which its layers are drawn.
+class NotingMap : public MapWidget
+{
+public:
+    int dpi = 0;
+
+private:
+    void DrawUserData(CGeoRender&) override { dpi = CRenderManager::m_RenderContex.dpiX; }
+};
+
+void TwoScreensTest::followsItsScreen()
+{
+    CGeoRender::InitRenderContext();
+    MapWidget window;
+    window.resize(400, 300);
+    window.show();
+    window.ShowLevel(3, {50, 60});
+    QCOMPARE(window.GetClientBound().size(), QSize(400, 300));
+    const RectB shown = window.GetViewBox();
+
+    window.windowHandle()->setScreen(QGuiApplication::screens().last());
+    QTRY_COMPARE(window.GetClientBound().size(), QSize(800, 600));
+    QCOMPARE(CRenderManager::m_RenderContex.dpiX, 192);
+    QCOMPARE(window.GetScreenCenter().Distance({50, 60}), 0);
+    QCOMPARE(window.GetViewBox().Width(), shown.Width());
+}
+
+void TwoScreensTest::eachHasItsResolution()
+{
+    NotingMap common, fine;
+    common.show();
+    fine.show();
+    fine.windowHandle()->setScreen(QGuiApplication::screens().last());
+    QTRY_COMPARE(fine.dpi, 192);
+    for (NotingMap* map : {&common, &fine, &common}) {
+        map->dpi = 0;
+        map->RedrawMap();
+        QTRY_COMPARE(map->dpi, map == &fine ? 192 : 96);
+    }
+}
+
+/// A map takes up the scales of its tiles in a window that lies on the fine screen already.
+void TwoScreensTest::tilesBeforeTheFirstPicture()
+{
+    QWidget window;
+    window.show();
+    window.windowHandle()->setScreen(QGuiApplication::screens().last());
+    QTRY_COMPARE(window.devicePixelRatioF(), 2);
+    MapWidget map(&window);
+    auto tiles = std::make_unique<CGeoTileLayer>(map, QStringLiteral("tiles"));
+    tiles->SetTileProvider(CTMSTileProvider::CreateCommon());
+    map.AdjustToTileLayer(*tiles);
+    map.resize(100, 100);
+    map.show();
+    QTRY_COMPARE(map.GetClientBound().size(), QSize(200, 200));
+    QCOMPARE(map.GetLevelScale(1), 2 * 256 / 360.0);
+}
+
+int main(int argc, char* argv[])
+{
+    QTemporaryFile screens;
+    if (!screens.open())
+        return 1;
+    screens.write(R"({"screens": [
+        {"name": "common", "x": 0, "y": 0, "width": 1000, "height": 800, "logicalDpi": 96, "dpr": 1},
+        {"name": "fine", "x": 1000, "y": 0, "width": 1000, "height": 800, "logicalDpi": 96, "dpr": 2}]})");
+    screens.close();
+    qputenv("QT_QPA_PLATFORM", "offscreen:configfile=" + screens.fileName().toLocal8Bit());
+    QApplication app(argc, argv);
+    TwoScreensTest test;
+    return QTest::qExec(&test, argc, argv);
+}
+
+#include "tst_two_screens.moc"
