@@ -1,6 +1,6 @@
 #include "netclient/session/library.h"
 
-#include "netclient/session/video_instance.h"
+#include "netclient/session/live_stream.h"
 #include "netclient/session/voice_talk.h"
 
 Library::~Library()
@@ -42,7 +42,7 @@ void Library::endSession()
         ended->end();
 }
 
-void Library::add(const std::shared_ptr<VideoInstance>& stream)
+void Library::add(const std::shared_ptr<LiveStream>& stream)
 {
     std::lock_guard lock(mutex);
     std::erase_if(streams, [](const auto& old) { return old.expired(); });

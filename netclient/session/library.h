@@ -2,7 +2,7 @@
 
 #include "netclient/session/cmu_session.h"
 
-class VideoInstance;
+class LiveStream;
 class VoiceTalk;
 
 /// What is behind a LibInstance, shared by all functions of the library.
@@ -24,7 +24,7 @@ public:
     void endSession();
 
     /// Streams end with the library at the latest.
-    void add(const std::shared_ptr<VideoInstance>& stream);
+    void add(const std::shared_ptr<LiveStream>& stream);
     /// Ends the talk before.
     void setTalk(std::shared_ptr<VoiceTalk> next);
     std::shared_ptr<VoiceTalk> talk() const;
@@ -32,7 +32,7 @@ public:
 private:
     mutable std::mutex mutex;
     std::shared_ptr<CCmuSession> current;
-    std::vector<std::weak_ptr<VideoInstance>> streams;
+    std::vector<std::weak_ptr<LiveStream>> streams;
     std::shared_ptr<VoiceTalk> currentTalk;
 };
 

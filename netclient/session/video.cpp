@@ -1,7 +1,7 @@
 #include "netclient/session/video.h"
 
 #include "netclient/session/request.h"
-#include "netclient/session/video_instance.h"
+#include "netclient/session/live_stream.h"
 
 using namespace Qt::StringLiterals;
 
@@ -64,7 +64,7 @@ Answer<MediaRoute> QueryPuRealRoute(LibInstance& instance, const VideoRequest& r
 VideoHandle CreateVideoInstance(LibInstance& instance, const VideoRequest& request,
                                 VideoDataCallback callback)
 {
-    const auto stream = std::make_shared<VideoInstance>(instance, request, std::move(callback));
+    const auto stream = std::make_shared<LiveStream>(instance, request, std::move(callback));
     libraryOf(instance).add(stream);
     return stream;
 }

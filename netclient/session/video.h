@@ -5,9 +5,9 @@
 #include "netclient/session/session.h"
 #include "support/records/device_node.h"
 
-class VideoInstance;
+class LiveStream;
 /// A live stream. It ends with its last handle or with RealVideoPreviewStop.
-using VideoHandle = std::shared_ptr<VideoInstance>;
+using VideoHandle = std::shared_ptr<LiveStream>;
 
 /// Through which servers a channel's media comes. "NULL" stands for a server that is not there.
 struct MediaRoute

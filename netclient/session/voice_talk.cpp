@@ -1,6 +1,6 @@
 #include "netclient/session/voice_talk.h"
 
-#include "netclient/session/video_instance.h"
+#include "netclient/session/live_stream.h"
 
 using namespace std::chrono_literals;
 using std::chrono::milliseconds;

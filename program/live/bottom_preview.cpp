@@ -56,7 +56,9 @@ CBottomPreview::CBottomPreview(CDunmarrowApp& app)
     connect(&sliding, &QTimer::timeout, this, &CBottomPreview::tick);
     tabs.front()->SetSelected(true);
     SetAlarm(false);
-    SetExpanded(true);
+    setFixedHeight(expandedHeight);
+    connect(&app, &CDunmarrowApp::settingsChanged, this, &CBottomPreview::followSettings);
+    followSettings();
     ReloadTexts();
 }
 
@@ -80,10 +82,12 @@ void CBottomPreview::SetAlarm(bool alarm)
     bell->setPixmap(bells.value(alarm ? 0 : 1).pixmap(18));
 }
 
-void CBottomPreview::SetExpanded(bool next)
+void CBottomPreview::followSettings()
 {
+    if (app.settings.ShowBottom == expanded)
+        return;
     FinishSlide();
-    expanded = next;
+    expanded = app.settings.ShowBottom;
     child->setVisible(expanded);
     strip->setVisible(expanded);
     setFixedHeight(expanded ? expandedHeight : tabHeight);

@@ -20,8 +20,6 @@ public:
 
     CBottomChildPreview& lists() { return *child; }
 
-    /// Whether the lists have a place of their own.
-    void SetExpanded(bool expanded);
     /// Takes a list back at once that is out.
     void FinishSlide();
 
@@ -39,6 +37,7 @@ private:
         Holding,
         Sinking
     };
+    void followSettings();
     void select(int list);
     void enter(Slide next);
     void tick();
@@ -52,7 +51,7 @@ private:
     const QList<QIcon> bells;
     QVBoxLayout* column;
 
-    bool expanded = true;
+    bool expanded = true; ///< the lists have a place of their own
     Slide slide = Slide::None;
     QTimer sliding;
     int ticksAway = 0; ///< since the mouse left the list

@@ -41,7 +41,6 @@ CChildPreview::CChildPreview(CDunmarrowApp& app)
     connect(title, &CTopTitleDlg::modeChosen, this, [this](int mode) { SetLayout(Layout(mode)); });
     connect(windows, &CMngPreview::toggleFullScreen, this, &CChildPreview::toggleFullScreen);
     connect(toolBar, &CToolbarPreview::toggleFullScreen, this, &CChildPreview::toggleFullScreen);
-    connect(toolBar, &CToolbarPreview::expandBottom, this, &CChildPreview::expandBottom);
     connect(toolBar, &CToolbarPreview::splitChosen, windows, [this](int count, int variant) {
         if (showsVideo())
             windows->SetSplit(count, variant);

@@ -40,7 +40,6 @@ public:
 
 signals:
     void toggleFullScreen();
-    void expandBottom(bool expanded);
 
 private:
     CTopTitleDlg* title;

@@ -246,12 +246,6 @@ void CMngPreview::SetSoundSwitch(bool on)
     GetSelectedWindow()->SetSound(on);
 }
 
-void CMngPreview::ApplySettings()
-{
-    for (CDlgPreview* window : windows)
-        window->ApplySettings();
-}
-
 void CMngPreview::SetFullView(bool full)
 {
     for (CDlgPreview* window : windows)

@@ -55,8 +55,6 @@ public:
 
     void SetSoundSwitch(bool on);
     bool IsSoundEnabled() const { return soundSwitch; }
-    /// Takes the settings over: title strips, proportions, locks over the picture.
-    void ApplySettings();
     /// The page fills the screen; its tool bar is hidden then.
     void SetFullView(bool full);
 

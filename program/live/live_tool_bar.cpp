@@ -53,19 +53,20 @@ CToolbarPreview::CToolbarPreview(CDunmarrowApp& app, CMngPreview& grid)
     };
     onClick(Split, [this] { splitChooser->showAt(buttons[Split]); });
     onClick(Buffer, &CToolbarPreview::showBufferMenu);
-    onClick(Titles, &CToolbarPreview::toggleTitles);
-    onClick(ActualSize, &CToolbarPreview::toggleActualSize);
+    onClick(Titles, [this] { toggle(&SysConfig::ShowCaption); });
+    onClick(ActualSize, [this] { toggle(&SysConfig::RealSize); });
     onClick(PreviousPage, [&grid] { grid.PrevPage(); });
     onClick(FollowingPage, [&grid] { grid.NextPage(); });
     onClick(FullScreen, &CToolbarPreview::toggleFullScreen);
     onClick(Sound, &CToolbarPreview::toggleSound);
-    onClick(Collapse, &CToolbarPreview::toggleBottom);
+    onClick(Collapse, [this] { toggle(&SysConfig::ShowBottom); });
     connect(volume, &QSlider::valueChanged, this, &VxPlaySetPlayVolume);
     connect(splitChooser, &CSplitDlg::chosen, this, &CToolbarPreview::splitChosen);
-    connect(&grid, &CMngPreview::toggleTitles, this, &CToolbarPreview::toggleTitles);
+    connect(&grid, &CMngPreview::toggleTitles, this, [this] { toggle(&SysConfig::ShowCaption); });
     connect(&grid, &CMngPreview::toggleFullScreen, this, &CToolbarPreview::toggleFullScreen);
     connect(&grid, &CMngPreview::selectionChanged, this, &CToolbarPreview::updateButtons);
     connect(&grid, &CMngPreview::layoutChanged, this, &CToolbarPreview::updateButtons);
+    connect(&app, &CDunmarrowApp::settingsChanged, this, &CToolbarPreview::updateButtons);
     ReloadTexts();
 }
 
@@ -128,31 +129,16 @@ void CToolbarPreview::updateButtons()
         buttons[i]->setToolTip(LoadText(tips[i]));
 }
 
-void CToolbarPreview::toggleTitles()
+void CToolbarPreview::toggle(bool SysConfig::* setting)
 {
-    app.settings.ShowCaption = !app.settings.ShowCaption;
-    grid.ApplySettings();
-    updateButtons();
-}
-
-void CToolbarPreview::toggleActualSize()
-{
-    app.settings.RealSize = !app.settings.RealSize;
-    grid.ApplySettings();
-    updateButtons();
+    app.settings.*setting = !(app.settings.*setting);
+    emit app.settingsChanged();
 }
 
 void CToolbarPreview::toggleSound()
 {
     grid.SetSoundSwitch(!grid.IsSoundEnabled());
     updateButtons();
-}
-
-void CToolbarPreview::toggleBottom()
-{
-    app.settings.ShowBottom = !app.settings.ShowBottom;
-    updateButtons();
-    emit expandBottom(app.settings.ShowBottom);
 }
 
 void CToolbarPreview::showBufferMenu()

@@ -27,8 +27,6 @@ signals:
     /// An arrangement of windows, as CalcSplitLayout has them, for the kind of windows that is shown.
     void splitChosen(int count, int variant);
     void toggleFullScreen();
-    /// The pane below the windows is to be shown, or reduced to its tabs.
-    void expandBottom(bool expanded);
 
 private:
     enum Button
@@ -46,10 +44,8 @@ private:
         Buttons
     };
     void addSeparator(QHBoxLayout* layout);
-    void toggleTitles();
-    void toggleActualSize();
+    void toggle(bool SysConfig::* setting);
     void toggleSound();
-    void toggleBottom();
     void showBufferMenu();
     void updateButtons();
 

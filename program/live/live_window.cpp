@@ -58,7 +58,8 @@ CDlgPreview::CDlgPreview(CDunmarrowApp& app)
     });
     closing.setInterval(1000);
     connect(&closing, &QTimer::timeout, this, &CDlgPreview::countDown);
-    ApplySettings();
+    connect(&app, &CDunmarrowApp::settingsChanged, this, &CDlgPreview::showStrip);
+    showStrip();
     ReloadTexts();
     updateButtons();
 }
@@ -203,13 +204,6 @@ void CDlgPreview::SetAlarm(bool alarm)
     updateStrip();
 }
 
-void CDlgPreview::ApplySettings()
-{
-    stripShown = app.settings.ShowCaption;
-    view->applySettings();
-    layOut();
-}
-
 void CDlgPreview::ReloadTexts()
 {
     view->reloadTexts();
@@ -268,6 +262,12 @@ QString CDlgPreview::mediaFigure() const
 
 void CDlgPreview::resizeEvent(QResizeEvent*)
 {
+    layOut();
+}
+
+void CDlgPreview::showStrip()
+{
+    stripShown = app.settings.ShowCaption;
     layOut();
 }
 

@@ -51,8 +51,6 @@ public:
     void SetAlarm(bool alarm);
     bool HasAlarm() const { return hasAlarm; }
     void SetFullView(bool full) { fullView = full; }
-    /// Takes over what concerns the picture and its strip.
-    void ApplySettings();
 
     void ReloadTexts() override;
 
@@ -91,6 +89,7 @@ private:
         Close,
         Buttons
     };
+    void showStrip();
     bool hasStrip() const { return stripShown && !collapsed; }
     void layOut();
     void updateStrip() { update(0, 0, width(), stripHeight); }

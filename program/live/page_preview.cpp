@@ -35,14 +35,12 @@ CPagePreview::CPagePreview(CDunmarrowApp& app)
 
     connect(collapse, &CPngButton::clicked, this, [this] { showLeft(!isLeftShown); });
     connect(frame, &CChildPreview::toggleFullScreen, this, &CPage::toggleFullScreen);
-    connect(frame, &CChildPreview::expandBottom, this, &CPagePreview::SetBottomExpanded);
     connect(&app.deviceTree, &DeviceTree::loaded, this, &CPagePreview::RefreshVehicleFixes);
     addAction(bottomPane->lists().exportAction());
     connectTree();
     connectMap();
     connectAlarms();
     showLeft(true);
-    ReloadTexts();
 }
 
 void CPagePreview::connectTree()
@@ -132,20 +130,10 @@ void CPagePreview::RefreshVehicleFixes()
                         });
 }
 
-void CPagePreview::ReloadTexts()
-{
-    SetBottomExpanded(app.settings.ShowBottom);
-}
-
 void CPagePreview::ResetContent()
 {
     lastPositions.cancel();
     blinker.clear();
-}
-
-void CPagePreview::SetBottomExpanded(bool expanded)
-{
-    bottomPane->SetExpanded(expanded);
 }
 
 void CPagePreview::showLeft(bool show)

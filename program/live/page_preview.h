@@ -18,15 +18,11 @@ public:
     CChildPreview& middle() { return *frame; }
     CBottomPreview& bottom() { return *bottomPane; }
 
-    /// Whether the lists are shown, or only their tabs.
-    void SetBottomExpanded(bool expanded);
-
     bool HasOpenVideo() const override { return frame->grid().HasOpenVideo(); }
     void StopAllVideo() override { frame->grid().StopAllVideo(); }
     void ClosePage() override;
     void SetFullView(bool full) override;
     void OnShowPage(bool shown) override { frame->OnShowPage(shown); }
-    void ReloadTexts() override;
     void ResetContent() override;
 
 private:

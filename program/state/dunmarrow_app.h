@@ -61,7 +61,7 @@ public:
 
     // Each uses those above it.
     LibInstance& library;
-    SysConfig settings;
+    SysConfig settings; ///< whoever changes them emits settingsChanged
     LoginRecord login;
     OperationLog log;
 
@@ -104,6 +104,8 @@ signals:
     void popupVideo(const DeviceId& vehicle, int channels);
     void userSwitched(const QString& reason);
     void signedOut();
+    /// Everything that depends on them follows by itself.
+    void settingsChanged();
 
 private:
     void loadQtTexts();

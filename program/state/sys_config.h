@@ -55,6 +55,8 @@ struct SysConfig
     int AlarmSound = 0;           ///< see SoundBit
     bool AutoCloseVideo = false;  ///< asks before a change of page closes video
     int AutoCloseTime = 3;        ///< minutes after which a window closes its video; 0 never
+
+    bool operator==(const SysConfig&) const = default;
 };
 
 /// Reads the settings. Before that, makes them from the template that the program brings along, or takes them

@@ -18,6 +18,7 @@ VideoView::VideoView(CDunmarrowApp& app) : app(app)
         if (vehicle == request.PUID.device())
             showLocks();
     });
+    connect(&app, &CDunmarrowApp::settingsChanged, this, &VideoView::applySettings);
 }
 
 bool VideoView::open(const VideoRequest& channel)

@@ -29,8 +29,6 @@ public:
     const QString& state() const { return stateText; }
     bool hasTrouble() const { return note == Note::Trouble; }
 
-    /// Takes the settings over that concern the picture.
-    void applySettings();
     void reloadTexts();
 
 signals:
@@ -50,6 +48,7 @@ private:
         Waiting,
         Trouble
     };
+    void applySettings();
     void showState();
     void showLocks();
 

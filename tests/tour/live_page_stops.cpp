@@ -119,12 +119,16 @@ void panes(Tour& tour)
     live.showFleet(false);
     grid->StopAllVideo();
 
-    live.page->SetBottomExpanded(false);
+    const auto showLists = [&tour](bool show) {
+        tour.app.settings.ShowBottom = show;
+        emit tour.app.settingsChanged();
+    };
+    showLists(false);
     QCursor::setPos(bottom.mapToGlobal(bottom.rect().center()));
     bottom.findChildren<CPngButton*>()[1]->click();
     tour.waitFor("the list", [&bottom] { return bottom.lists().height() == 130; });
     tour.picture(u"list-slid-out"_s, live.frame);
-    live.page->SetBottomExpanded(true);
+    showLists(true);
     live.page->middle().SetLayout(CChildPreview::Layout::Map);
 }
 

@@ -3,7 +3,7 @@
 #include "demo/demo_platform.h"
 #include "netclient/devcontrol/ptz.h"
 #include "netclient/services/devices.h"
-#include "netclient/services/locks.h"
+#include "netclient/devcontrol/locks.h"
 #include "netclient/services/logs.h"
 #include "netclient/services/map_data.h"
 #include "netclient/services/recordings.h"

@@ -214,7 +214,11 @@ void LivePageTest::searchesForTheTextAsItStands()
 void LivePageTest::slidesTheListOut()
 {
     LivePage live;
-    live.page.SetBottomExpanded(false);
+    const auto showLists = [&live](bool show) {
+        live.app.settings.ShowBottom = show;
+        emit live.app.settingsChanged();
+    };
+    showLists(false);
     QCOMPARE(live.bottom().height(), 20);
     CBottomChildPreview& lists = live.bottom().lists();
     QVERIFY(!lists.isVisible());
@@ -229,7 +233,7 @@ void LivePageTest::slidesTheListOut()
     QCursor::setPos(live.page.mapToGlobal(QPoint(700, 100)));
     QTRY_VERIFY(!lists.isVisible());
 
-    live.page.SetBottomExpanded(true);
+    showLists(true);
     QVERIFY(lists.isVisible());
     QCOMPARE(live.bottom().height(), 150);
 }

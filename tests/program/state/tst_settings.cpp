@@ -56,28 +56,40 @@ private slots:
     void protectedText();
 };
 
+/// Changes every setting that the operator can change.
+void changeAll(SysConfig& settings)
+{
+    // A new setting doesn't compile until it is named here.
+    auto& [clientMode, languageIndex, Capture, Record, DownRecord, DownPicture, CutRecord, ExportExcel,
+           ShowCaption, RealSize, StreamType, SwitchMap, ShowBottom, FileType, PreviewVideoText, AlarmSound,
+           AutoCloseVideo, AutoCloseTime] = settings;
+    for (QString* folder : {&Capture, &Record, &DownRecord, &DownPicture, &CutRecord, &ExportExcel})
+        *folder += u" & 录像"_s;
+    for (bool* choice : {&RealSize, &ShowBottom, &PreviewVideoText, &AutoCloseVideo})
+        *choice = !*choice;
+    for (int* number : {&StreamType, &SwitchMap, &AlarmSound, &AutoCloseTime})
+        *number += 4;
+    languageIndex = 1 - languageIndex;
+    FileType = FileType == RecordFileType::Avi ? RecordFileType::H264 : RecordFileType::Avi;
+}
+
 void SettingsTest::survivesARestart()
 {
-    const Home home;
-    SysConfig settings = ReadSysConfig();
-    QCOMPARE(settings.clientMode, int(ClientMode::Ordinary));
-    QVERIFY(QFileInfo(settings.DownPicture).isDir());
+    // Also when the settings are older than most of what can be set.
+    for (const QByteArray& before : {"", "<SysConfig><ApplicationVersion Version='1'/><Language cursel='1'/>"
+                                         "<Capture>/tmp</Capture></SysConfig>"}) {
+        const Home home;
+        if (!before.isEmpty())
+            writeFile(settingsFile(), before);
+        SysConfig settings = ReadSysConfig();
+        QCOMPARE(settings.clientMode, int(ClientMode::Ordinary));
+        QVERIFY(QFileInfo(settings.DownPicture).isDir());
 
-    settings.languageIndex = 1;
-    settings.Record = Folders::media() + u"/Aufnahmen & 录像"_s;
-    settings.FileType = RecordFileType::Avi;
-    settings.RealSize = false;
-    settings.AutoCloseTime = 7;
-    QVERIFY(WriteSysConfig(settings));
-
-    const SysConfig again = ReadSysConfig();
-    QCOMPARE(again.languageIndex, 1);
-    QCOMPARE(readSettingsFile().find(u"Language")->attribute(u"cursel"), u"2"_s);
-    QCOMPARE(again.Record, settings.Record);
-    QVERIFY(QFileInfo(again.Record).isDir());
-    QCOMPARE(again.FileType, RecordFileType::Avi);
-    QCOMPARE(again.RealSize, false);
-    QCOMPARE(again.AutoCloseTime, 7);
+        changeAll(settings);
+        QVERIFY(WriteSysConfig(settings));
+        QVERIFY(ReadSysConfig() == settings);
+        QVERIFY(QFileInfo(settings.Record).isDir());
+    }
 }
 
 void SettingsTest::takesOverOlderSettings()

@@ -1,11 +1,11 @@
-#include "netclient/session/video_instance.h"
+#include "netclient/session/live_stream.h"
 
 #include "support/records/media_frame.h"
 
 using namespace std::chrono_literals;
 using std::chrono::milliseconds;
 
-VideoInstance::Reception::Reception(std::unique_ptr<MediaChannel> accepted,
+LiveStream::Reception::Reception(std::unique_ptr<MediaChannel> accepted,
                                     std::function<void(const QByteArray&)> take)
     : channel(std::move(accepted)), thread([this, take = std::move(take)] {
           nameThread();
@@ -14,18 +14,18 @@ VideoInstance::Reception::Reception(std::unique_ptr<MediaChannel> accepted,
 {
 }
 
-VideoInstance::Reception::~Reception()
+LiveStream::Reception::~Reception()
 {
     end.set();
     thread.join();
 }
 
-VideoInstance::VideoInstance(LibInstance& instance, VideoRequest request, VideoDataCallback callback)
+LiveStream::LiveStream(LibInstance& instance, VideoRequest request, VideoDataCallback callback)
     : instance(instance), request(std::move(request)), callback(std::move(callback))
 {
 }
 
-KestriloResult VideoInstance::start(const MediaRoute& route)
+KestriloResult LiveStream::start(const MediaRoute& route)
 {
     {
         std::lock_guard lock(mutex);
@@ -57,7 +57,7 @@ KestriloResult VideoInstance::start(const MediaRoute& route)
     return KestriloResult::Ok;
 }
 
-KestriloResult VideoInstance::restart()
+KestriloResult LiveStream::restart()
 {
     {
         std::lock_guard lock(mutex);
@@ -72,7 +72,7 @@ KestriloResult VideoInstance::restart()
     return route || result == KestriloResult::Ok ? result : route.result;
 }
 
-void VideoInstance::cancel()
+void LiveStream::cancel()
 {
     {
         std::lock_guard lock(mutex);
@@ -81,20 +81,20 @@ void VideoInstance::cancel()
     calls.close();
 }
 
-void VideoInstance::stop()
+void LiveStream::stop()
 {
     cancel();
     endReception();
 }
 
-void VideoInstance::endReception()
+void LiveStream::endReception()
 {
     std::unique_ptr<Reception> ended; // its thread may be waiting for the lock
     std::lock_guard lock(mutex);
     ended = std::move(reception);
 }
 
-void VideoInstance::take(const QByteArray& frame)
+void LiveStream::take(const QByteArray& frame)
 {
     const milliseconds now = Clock::steady();
     const auto type = VxFrameType(frame[4]);
@@ -115,19 +115,19 @@ void VideoInstance::take(const QByteArray& frame)
     callback(frame);
 }
 
-bool VideoInstance::isFlowing() const
+bool LiveStream::isFlowing() const
 {
     constexpr milliseconds longestGap = 3s;
     return reception && Clock::steady() - lastData < longestGap;
 }
 
-bool VideoInstance::hasData() const
+bool LiveStream::hasData() const
 {
     std::lock_guard lock(mutex);
     return isFlowing();
 }
 
-MediaInfo VideoInstance::info() const
+MediaInfo LiveStream::info() const
 {
     std::lock_guard lock(mutex);
     MediaInfo info = figures;

@@ -1,4 +1,4 @@
-#include "netclient/services/locks.h"
+#include "netclient/devcontrol/locks.h"
 
 #include "netclient/session/device_command.h"
 #include "netclient/session/push_reader.h"

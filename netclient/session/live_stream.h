@@ -12,11 +12,11 @@ MediaOrder makeOrder(const QString& command, const VideoRequest& channel, const 
                      const QString& SessionID);
 
 /// A live stream and the thread that receives it.
-class VideoInstance
+class LiveStream
 {
 public:
-    VideoInstance(LibInstance& instance, VideoRequest request, VideoDataCallback callback);
-    ~VideoInstance() { stop(); }
+    LiveStream(LibInstance& instance, VideoRequest request, VideoDataCallback callback);
+    ~LiveStream() { stop(); }
 
     /// Blocks until the media server has decided.
     KestriloResult start(const MediaRoute& route);
