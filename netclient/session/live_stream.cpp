@@ -6,7 +6,7 @@ using namespace std::chrono_literals;
 using std::chrono::milliseconds;
 
 LiveStream::Reception::Reception(std::unique_ptr<MediaChannel> accepted,
-                                    std::function<void(const QByteArray&)> take)
+                                 std::function<void(const QByteArray&)> take)
     : channel(std::move(accepted)), thread([this, take = std::move(take)] {
           nameThread();
           channel->run(take, end);

@@ -1,7 +1,7 @@
 #include "netclient/session/video.h"
 
-#include "netclient/session/request.h"
 #include "netclient/session/live_stream.h"
+#include "netclient/session/request.h"
 
 using namespace Qt::StringLiterals;
 

@@ -129,7 +129,7 @@ void CToolbarPreview::updateButtons()
         buttons[i]->setToolTip(LoadText(tips[i]));
 }
 
-void CToolbarPreview::toggle(bool SysConfig::* setting)
+void CToolbarPreview::toggle(bool SysConfig::*setting)
 {
     app.settings.*setting = !(app.settings.*setting);
     emit app.settingsChanged();

@@ -44,7 +44,7 @@ private:
         Buttons
     };
     void addSeparator(QHBoxLayout* layout);
-    void toggle(bool SysConfig::* setting);
+    void toggle(bool SysConfig::*setting);
     void toggleSound();
     void showBufferMenu();
     void updateButtons();

@@ -1,9 +1,9 @@
 #include <future>
 
 #include "demo/demo_platform.h"
+#include "netclient/devcontrol/locks.h"
 #include "netclient/devcontrol/ptz.h"
 #include "netclient/services/devices.h"
-#include "netclient/devcontrol/locks.h"
 #include "netclient/services/logs.h"
 #include "netclient/services/map_data.h"
 #include "netclient/services/recordings.h"

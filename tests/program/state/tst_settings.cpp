@@ -19,11 +19,6 @@ QString settingsFile()
     return Folders::settings() + "/SysConfig.xml"_L1;
 }
 
-XmlElement readSettingsFile()
-{
-    return parseXml(readFile(settingsFile()).value_or("")).value_or(XmlElement());
-}
-
 void replaceInFile(const QString& path, const QByteArray& from, const QByteArray& to)
 {
     QByteArray content = readFile(path).value_or("");
@@ -76,10 +71,10 @@ void changeAll(SysConfig& settings)
 void SettingsTest::survivesARestart()
 {
     // Also when the settings are older than most of what can be set.
-    for (const QByteArray& before : {"", "<SysConfig><ApplicationVersion Version='1'/><Language cursel='1'/>"
-                                         "<Capture>/tmp</Capture></SysConfig>"}) {
+    for (const char* before : {"", "<SysConfig><ApplicationVersion Version='1'/><Language cursel='1'/>"
+                                   "<Capture>/tmp</Capture></SysConfig>"}) {
         const Home home;
-        if (!before.isEmpty())
+        if (*before)
             writeFile(settingsFile(), before);
         SysConfig settings = ReadSysConfig();
         QCOMPARE(settings.clientMode, int(ClientMode::Ordinary));
