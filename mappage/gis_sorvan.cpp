@@ -331,7 +331,7 @@ const std::pair<const qint64, TrackAlarm>* CGisSorvan::alarmAt(const QPoint& pos
 {
     const double reach = popupReach * ScreenZoom();
     for (const auto& alarm : player.GetLine().alarms) {
-        const QPointF apart = PJtoDev(BLtoPJ(alarm.second.place)) - ToMapPixel(position);
+        const QPointF apart = PJtoDev(BLtoPJ({alarm.second.lng, alarm.second.lat})) - ToMapPixel(position);
         if (alarm.first <= player.ShownUntil() && std::abs(apart.x()) <= reach &&
             std::abs(apart.y()) <= reach)
             return &alarm;

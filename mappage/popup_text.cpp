@@ -119,7 +119,7 @@ PopupText AlarmPopup(const GIS_CAR_PIN& car, const TrackAlarm& alarm,
         if (station != stations.end())
             table.add(94, station->SpecialityName);
     }
-    table.add(82, placeText(alarm.place));
+    table.add(82, placeText({alarm.lng, alarm.lat}));
     return {.title = MapText(84), .time = timeText(alarm.time), .rows = table.text(), .alarm = true};
 }
 

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "mappage/car_pins.h"
-#include "mappage/track_frame.h"
 #include "support/records/map_objects.h"
+#include "support/records/track_frame.h"
 
 /// What a pop-up says.
 struct PopupText

@@ -234,7 +234,8 @@ struct GIS_TRACK_SEGMENT
 TAMSEL_EXPORT void GisSetTrackLineSegment(CGisMapPage* page, const GIS_TRACK_SEGMENT& colors);
 TAMSEL_EXPORT void GisCreateTrackLineInstance(CGisMapPage* page, const GIS_CAR_PIN& vehicle);
 TAMSEL_EXPORT void GisDestroyTrackLineInstance(CGisMapPage* page);
-/// A frame of the recorded stream (see mappage/track_frame.h); an empty one shows what has come so far.
+/// A frame of the recorded stream (see support/records/track_frame.h); an empty one shows what has come so
+/// far.
 TAMSEL_EXPORT void GisInputTrackLineFrame(CGisMapPage* page, QByteArrayView frame);
 TAMSEL_EXPORT void GisPlayTrackLine(CGisMapPage* page);
 TAMSEL_EXPORT void GisStopTrackLine(CGisMapPage* page);

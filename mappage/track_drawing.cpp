@@ -112,6 +112,6 @@ void DrawTrack(const CGeoMap& map, CGeoRender& render, const TrackLine& line, co
         if (time > extent.until)
             break;
         render.SetPointType(symbolOf(alarm), 0);
-        render.DrawPoint(map.PJtoDev(map.BLtoPJ(alarm.place)), 0, AlignCenter);
+        render.DrawPoint(map.PJtoDev(map.BLtoPJ({alarm.lng, alarm.lat})), 0, AlignCenter);
     }
 }

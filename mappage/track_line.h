@@ -2,7 +2,7 @@
 
 #include <map>
 
-#include "mappage/track_frame.h"
+#include "support/records/track_frame.h"
 
 /// The way of one vehicle, as it drives or as it was recorded. Times are microseconds since 1970.
 struct TrackLine

@@ -86,6 +86,8 @@ void TrackPlayer::Input(QByteArrayView frame)
     if (frame.isEmpty())
         return takeArrived();
     if (const auto position = ReadTrackPosition(frame)) {
+        if (!HasPlace(*position))
+            return;
         if (last.isValid() && !drift.Accepts(last, *position))
             return;
         drift = {};
@@ -93,7 +95,7 @@ void TrackPlayer::Input(QByteArrayView frame)
         waiting.emplace(last.time, last);
         if (waiting.size() >= batch)
             takeArrived();
-    } else if (const auto alarm = ReadTrackAlarm(frame)) {
+    } else if (const auto alarm = ReadTrackAlarm(frame); alarm && alarm->hasPlace) {
         line.alarms.emplace(last.isValid() ? last.time : alarm->time, *alarm);
     }
 }

@@ -24,7 +24,7 @@ enum class FileListKind
     Days = 2 ///< only as many as tell on which days there are some
 };
 /// What the device itself holds of a channel, at most 6,000 pieces. recordType is a sum of 1 by schedule, 2
-/// by alarm, 4 by hand.
+/// by hand, 4 by alarm.
 KESTRILO_EXPORT Answer<std::vector<RecordFileInfo>>
 QueryGuFileLists(LibInstance& instance, const VideoRequest& channel, FileListKind kind, int recordType,
                  const QDateTime& start, const QDateTime& end);

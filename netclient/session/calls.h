@@ -1,38 +1,10 @@
 #pragma once
 
-#include <atomic>
-#include <chrono>
 #include <mutex>
-#include <span>
 #include <unordered_set>
 #include <vector>
 
-#include <poll.h>
-
-#include "support/base/time.h"
-
-/// Wakes threads that sleep in waitFor(). Stays set until cleared.
-class WakeEvent
-{
-public:
-    WakeEvent();
-    ~WakeEvent();
-    WakeEvent(const WakeEvent&) = delete;
-    WakeEvent& operator=(const WakeEvent&) = delete;
-
-    void set();
-    void clear();
-    bool isSet() const { return raised; }
-    pollfd entry() const { return {descriptor, POLLIN, 0}; }
-
-private:
-    int descriptor;
-    std::atomic<bool> raised = false;
-};
-
-/// Sleeps until one of the entries is ready or the deadline on Clock::steady() has come; false at the
-/// deadline.
-bool waitFor(std::span<pollfd> entries, std::chrono::milliseconds deadline);
+#include "support/net/wake_event.h"
 
 /// Names the calling thread, for debuggers and for whoever wonders what still runs.
 void nameThread();

@@ -3,11 +3,12 @@
 #include <map>
 #include <thread>
 
+#include "netclient/session/calls.h"
 #include "netclient/session/log_file.h"
 #include "netclient/session/notifications.h"
-#include "netclient/session/tcp_client.h"
 #include "support/base/xml.h"
 #include "support/codec/platform_message.h"
+#include "support/net/tcp_client.h"
 
 /// The number of one request: from the time of day, and growing.
 int MakeSequenceNumber();

@@ -4,9 +4,10 @@
 #include <memory>
 
 #include "netclient/result.h"
-#include "netclient/session/media_frames.h"
-#include "netclient/session/tcp_client.h"
+#include "netclient/session/calls.h"
 #include "support/codec/sip_message.h"
+#include "support/net/media_frames.h"
+#include "support/net/tcp_client.h"
 #include "support/records/device_node.h"
 
 /// What a media server is asked for.

@@ -7,6 +7,6 @@ struct RecordFileInfo
 {
     QDateTime start;
     QDateTime end;
-    int type = 0; ///< 1 by schedule, 2 by alarm, 4 by hand
+    int type = 0; ///< 1 by schedule, 2 by hand, 4 by alarm
     int flag = 0;
 };

@@ -6,7 +6,7 @@
 #include "support/base/seam.h"
 #include "tests/mappage/map_pages.h"
 #include "tests/mappage/tool_window.h"
-#include "tests/mappage/track_frames.h"
+#include "tests/support/records/track_frames.h"
 #include "tests/testing/test.h"
 
 using namespace Qt::StringLiterals;

@@ -5,7 +5,7 @@
 #include "mappage/tamsel_app.h"
 #include "mappage/track_drawing.h"
 #include "mappage/track_player.h"
-#include "tests/mappage/track_frames.h"
+#include "tests/support/records/track_frames.h"
 #include "tests/testing/test.h"
 
 using namespace Qt::StringLiterals;
@@ -16,12 +16,6 @@ class TrackTest : public Test
 
 private slots:
     void initTestCase();
-    void dropsPositions_data();
-    void dropsPositions();
-    void readsAlarms_data();
-    void readsAlarms();
-    void checksAlarmLengths_data();
-    void checksAlarmLengths();
     void gathersFrames();
     void seeks_data();
     void seeks();
@@ -59,92 +53,11 @@ void feed(TrackPlayer& player, const std::vector<PuGpsInfo_t>& positions)
     player.Input({});
 }
 
-const QByteArray place = "113.25,25.35,0,0,N,E,A,0";
-
 } // namespace
 
 void TrackTest::initTestCase()
 {
     CTamselApp::GetInstance().SetOptions({.addressMode = GIS_LIB_OPTION::coordinatesOnly});
-}
-
-void TrackTest::dropsPositions_data()
-{
-    QTest::addColumn<PuGpsInfo_t>("gps");
-    const auto row = [](const char* name, auto change) {
-        PuGpsInfo_t gps = positionAt(0);
-        change(gps);
-        QTest::newRow(name) << gps;
-    };
-    row("no fix", [](PuGpsInfo_t& gps) { gps.status = 'V'; });
-    row("nowhere", [](PuGpsInfo_t& gps) { gps.lng = gps.lat = 0; });
-    row("not a number", [](PuGpsInfo_t& gps) { gps.lat = qQNaN(); });
-    row("beyond the earth", [](PuGpsInfo_t& gps) { gps.lng = 181; });
-    row("no time", [](PuGpsInfo_t& gps) { gps.time = std::numeric_limits<qint64>::max(); });
-}
-
-void TrackTest::dropsPositions()
-{
-    QFETCH(PuGpsInfo_t, gps);
-    QVERIFY(ReadTrackPosition(positionFrame(positionAt(0))));
-    QVERIFY(!ReadTrackPosition(positionFrame(positionAt(0)).chopped(1)));
-    QVERIFY(!ReadTrackPosition(positionFrame(gps)));
-}
-
-void TrackTest::readsAlarms_data()
-{
-    QTest::addColumn<QByteArray>("text");
-    QTest::addColumn<QString>("card");
-    QTest::addColumn<QString>("duration");
-    QTest::addColumn<bool>("shown");
-    QTest::newRow("lock") << "a=7&b=5&c=100382716&d=" + place << u"100382716"_s << QString() << true;
-    QTest::newRow("card") << "a=7&b=11&c=1&d=0&e=07&f=&g=&h=0&i=" + place << u"1"_s << QString() << true;
-    QTest::newRow("outside") << "a=7&b=12&c=&d=&e=&f=0&g=25.35,113.25,0,0,N,E,A,0"_ba << QString()
-                             << QString() << true;
-    QTest::newRow("parked") << "a=4&b=14&c=35&d=" + place << QString() << u"35"_s << true;
-    QTest::newRow("other kind") << "a=4&b=13&c=35&d=" + place << QString() << QString() << false;
-    QTest::newRow("no place") << "a=4&b=14&c=35&d=113.25,25.35"_ba << QString() << QString() << false;
-}
-
-void TrackTest::readsAlarms()
-{
-    QFETCH(QByteArray, text);
-    QFETCH(QString, card);
-    QFETCH(QString, duration);
-    QFETCH(bool, shown);
-    const auto alarm = ReadTrackAlarm(alarmFrame(driveBegin, block(103, text.toBase64())));
-    QCOMPARE(alarm.has_value(), shown);
-    if (!shown)
-        return;
-    QCOMPARE(alarm->time, driveBegin);
-    QCOMPARE(alarm->place.Distance(town), 0.);
-    QCOMPARE(alarm->cardNumber, card);
-    QCOMPARE(alarm->duration, duration);
-}
-
-void TrackTest::checksAlarmLengths_data()
-{
-    QTest::addColumn<QByteArray>("blocks");
-    QTest::addColumn<int>("missing"); ///< bytes at the end
-    QTest::addColumn<bool>("shown");
-    const QByteArray alarm = "a=4&b=14&c=35&d=" + place, text = block(103, alarm.toBase64());
-    const QByteArray position = block(108, QByteArray(72, 'x'));
-    QTest::newRow("text, position") << text + position << 0 << true;
-    QTest::newRow("position, text") << position + text << 0 << true;
-    QTest::newRow("short position") << text + block(108, QByteArray(71, 'x')) << 0 << false;
-    QTest::newRow("longest text") << block(103, alarm.toBase64().leftJustified(511, '*')) << 0 << true;
-    QTest::newRow("too long text") << block(103, alarm.toBase64().leftJustified(512, '*')) << 0 << false;
-    QTest::newRow("cut frame") << text << 1 << false;
-    QTest::newRow("block beyond its frame")
-        << text + QByteArray("\xff\xff\xff\x7f\x67\0\0\0", 8) << 0 << false;
-}
-
-void TrackTest::checksAlarmLengths()
-{
-    QFETCH(QByteArray, blocks);
-    QFETCH(int, missing);
-    QFETCH(bool, shown);
-    QCOMPARE(ReadTrackAlarm(alarmFrame(driveBegin, blocks).chopped(missing)).has_value(), shown);
 }
 
 void TrackTest::gathersFrames()

@@ -1,7 +1,7 @@
 // The tools of the map in use, and tracks on it.
 
 #include "tests/mappage/tool_window.h"
-#include "tests/mappage/track_frames.h"
+#include "tests/support/records/track_frames.h"
 #include "tests/tour/tour.h"
 
 using namespace Qt::StringLiterals;

@@ -2,8 +2,8 @@
 
 #include "demo/demo_platform.h"
 #include "netclient/services/devices.h"
-#include "netclient/session/media_frames.h"
 #include "netclient/session/talk.h"
+#include "support/net/media_frames.h"
 #include "support/records/media_frame.h"
 #include "tests/testing/home.h"
 #include "tests/testing/test.h"

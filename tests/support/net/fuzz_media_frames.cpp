@@ -1,4 +1,4 @@
-#include "netclient/session/media_frames.h"
+#include "support/net/media_frames.h"
 
 /// What a media server sends: the first byte tells whether as a stream or as packets of 60 bytes.
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)

@@ -1,4 +1,4 @@
-#include "netclient/session/tcp_client.h"
+#include "support/net/tcp_client.h"
 
 #include <cerrno>
 #include <memory>

@@ -6,9 +6,11 @@
 
 #include <QByteArray>
 
+#include "support/net/export.h"
+
 /// Cuts what arrives on a media connection into frames, header included. Bytes that are no frame make it fail
 /// for good.
-class MediaFrameReader
+class NET_EXPORT MediaFrameReader
 {
 public:
     void add(QByteArrayView bytes) { waiting.append(bytes); }
@@ -23,7 +25,7 @@ private:
 
 /// Puts frames together from packets that get lost or change places on their way. Frames come out in order;
 /// after a lost one, pictures that need it are left out.
-class MediaPacketReader
+class NET_EXPORT MediaPacketReader
 {
 public:
     explicit MediaPacketReader(quint64 stream) : stream(stream) {}

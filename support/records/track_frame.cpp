@@ -1,16 +1,17 @@
-#include "mappage/track_frame.h"
+#include "support/records/track_frame.h"
+
+#include <cmath>
 
 #include <QStringList>
 
-#include "mappage/drift_filter.h"
 #include "support/base/bytes.h"
 
 namespace {
 
-bool isKind(QByteArrayView frame, char kind)
+bool isKind(QByteArrayView record, char kind)
 {
     constexpr qsizetype letter = 3;
-    return frame.size() > letter && frame[letter] == kind;
+    return record.size() > letter && record[letter] == kind;
 }
 
 bool isTime(qint64 microseconds)
@@ -19,13 +20,18 @@ bool isTime(qint64 microseconds)
     return microseconds >= 0 && microseconds < year10000;
 }
 
-bool isOnEarth(const PointD& place)
+bool isOnEarth(double lng, double lat)
 {
-    return std::abs(place.x) <= 180 && std::abs(place.y) <= 90;
+    return std::abs(lng) <= 180 && std::abs(lat) <= 90;
 }
 
-/// The text in the one or two blocks of an alarm frame.
-QString textIn(QByteArrayView blocks)
+/// What the one or two blocks of an alarm record say; nothing when they don't fill it exactly.
+struct AlarmBlocks
+{
+    QString text;
+    int subType = 0;
+};
+std::optional<AlarmBlocks> readBlocks(QByteArrayView blocks)
 {
     enum Block : quint32
     {
@@ -34,41 +40,42 @@ QString textIn(QByteArrayView blocks)
     };
     constexpr quint32 longestText = 511, positionSize = 72;
     ByteReader reader(blocks);
-    QByteArrayView text;
+    AlarmBlocks found;
     for (int block = 0; block < 2 && !reader.atEnd(); ++block) {
         const auto size = reader.read<quint32>(), type = reader.read<quint32>();
         const QByteArrayView content = reader.take(size);
         if ((type == Base64Text && size > longestText) || (type == Position && size != positionSize))
             return {};
         if (type == Base64Text)
-            text = content;
+            found.text = QString::fromUtf8(QByteArray::fromBase64(content.toByteArray()));
+        else if (type == Position && !content.isEmpty())
+            found.subType = uchar(content[0]);
     }
-    return reader.ok() && reader.atEnd() ? QString::fromUtf8(QByteArray::fromBase64(text.toByteArray()))
-                                         : QString();
+    return reader.ok() && reader.atEnd() && !blocks.isEmpty() ? std::optional(found) : std::nullopt;
 }
 
-std::optional<PointD> readPlace(const QString& text, bool latitudeFirst)
+void readPlace(const QString& text, bool latitudeFirst, TrackAlarm& alarm)
 {
     const QStringList parts = text.split(u',');
     constexpr int count = 8, northSouth = 4, eastWest = 5;
     if (parts.size() != count)
-        return {};
+        return;
     bool isNumber = false, isNumberToo = false;
-    PointD place(parts[latitudeFirst].toDouble(&isNumber), parts[!latitudeFirst].toDouble(&isNumberToo));
+    alarm.lng = parts[latitudeFirst].toDouble(&isNumber);
+    alarm.lat = parts[!latitudeFirst].toDouble(&isNumberToo);
     if (parts[eastWest] == u'W')
-        place.x = -place.x;
+        alarm.lng = -alarm.lng;
     if (parts[northSouth] == u'S')
-        place.y = -place.y;
-    return isNumber && isNumberToo && isOnEarth(place) ? std::optional(place) : std::nullopt;
+        alarm.lat = -alarm.lat;
+    alarm.hasPlace = isNumber && isNumberToo && isOnEarth(alarm.lng, alarm.lat);
 }
 
 /// Reads "key=value&..."; what a value means follows from its place.
-std::optional<TrackAlarm> readAlarm(const QString& text)
+void readText(const QString& text, TrackAlarm& alarm)
 {
     QStringList values;
     for (const QString& pair : text.split(u'&'))
         values << pair.section(u'=', 1);
-    TrackAlarm alarm;
     alarm.kind = values.value(0).toInt();
     alarm.subType = values.value(1).toInt();
     int place = 3;
@@ -83,24 +90,19 @@ std::optional<TrackAlarm> readAlarm(const QString& text)
     } else if (alarm.kind == TrackAlarm::Vehicle && alarm.subType == 14) {
         alarm.duration = values.value(2);
     } else {
-        return {};
+        return;
     }
-    const bool latitudeFirst = alarm.subType == 12;
-    const auto found = readPlace(values.value(place), latitudeFirst);
-    if (!found)
-        return {};
-    alarm.place = *found;
-    return alarm;
+    readPlace(values.value(place), alarm.subType == 12, alarm);
 }
 
 } // namespace
 
-std::optional<PuGpsInfo_t> ReadTrackPosition(QByteArrayView frame)
+std::optional<PuGpsInfo_t> ReadTrackPosition(QByteArrayView record)
 {
     constexpr qsizetype head = 8, rest = 19;
-    if (!isKind(frame, 'G'))
+    if (!isKind(record, 'G'))
         return {};
-    ByteReader reader(frame);
+    ByteReader reader(record);
     reader.skip(head);
     PuGpsInfo_t gps;
     gps.time = reader.read<qint64>();
@@ -118,22 +120,33 @@ std::optional<PuGpsInfo_t> ReadTrackPosition(QByteArrayView frame)
     gps.status = reader.read<char>();
     gps.acc = reader.read<char>();
     reader.skip(rest);
-    if (!reader.ok() || !isTime(gps.time) || !isOnEarth({gps.lng, gps.lat}) || !HasPlace(gps))
+    if (!reader.ok() || !isTime(gps.time))
         return {};
+    // Written so that what is no number is nowhere, too.
+    if (!isOnEarth(gps.lng, gps.lat)) {
+        gps.lng = gps.lat = 0;
+        gps.status = 'V';
+    }
     return gps;
 }
 
-std::optional<TrackAlarm> ReadTrackAlarm(QByteArrayView frame)
+std::optional<TrackAlarm> ReadTrackAlarm(QByteArrayView record)
 {
-    if (!isKind(frame, 'X'))
+    if (!isKind(record, 'X'))
         return {};
-    ByteReader reader(frame);
+    ByteReader reader(record);
     reader.skip(4);
     const auto size = reader.read<quint32>();
-    const auto time = reader.read<qint64>();
-    std::optional<TrackAlarm> alarm = readAlarm(textIn(reader.take(size)));
-    if (!alarm || !isTime(time))
+    TrackAlarm alarm;
+    alarm.time = reader.read<qint64>();
+    const auto blocks = readBlocks(reader.take(size));
+    if (!reader.ok() || !blocks || !isTime(alarm.time))
         return {};
-    alarm->time = time;
+    if (blocks->text.isEmpty()) {
+        alarm.kind = TrackAlarm::Lock;
+        alarm.subType = blocks->subType;
+    } else {
+        readText(blocks->text, alarm);
+    }
     return alarm;
 }

@@ -4,7 +4,7 @@
 
 #include <QString>
 
-#include "netclient/session/calls.h"
+#include "support/net/wake_event.h"
 
 /// An IPv4 address and port.
 struct Endpoint
@@ -14,11 +14,11 @@ struct Endpoint
 };
 
 /// Dotted form of a host's address. Gives up at the deadline or when end is set.
-std::optional<QString> resolveHost(const QString& host, std::chrono::milliseconds deadline,
-                                   const WakeEvent& end);
+NET_EXPORT std::optional<QString> resolveHost(const QString& host, std::chrono::milliseconds deadline,
+                                              const WakeEvent& end);
 
 /// A connected socket that never blocks by itself: TCP, or UDP for media.
-class CTcpClient
+class NET_EXPORT CTcpClient
 {
 public:
     CTcpClient() = default;

@@ -1,4 +1,4 @@
-#include "netclient/session/media_frames.h"
+#include "support/net/media_frames.h"
 
 #include "support/records/media_frame.h"
 

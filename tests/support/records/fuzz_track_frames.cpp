@@ -1,6 +1,6 @@
 // Frames of recorded tracks may hold anything.
 
-#include "mappage/track_frame.h"
+#include "support/records/track_frame.h"
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
 {

@@ -1,0 +1,3 @@
+#pragma once
+
+#define NET_EXPORT __attribute__((visibility("default")))
