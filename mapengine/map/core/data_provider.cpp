@@ -1,5 +1,13 @@
 #include "mapengine/map/core/data_provider.h"
 
+using namespace Qt::StringLiterals;
+
+static void refuse(const StoreAnswer& done)
+{
+    if (done)
+        done(u"not supported by this kind of dataset"_s);
+}
+
 CGeoDataSets CGeoDataProvider::QueryDataByBound(const RectB&, const std::optional<QStringList>&,
                                                 const QString&)
 {
@@ -32,13 +40,42 @@ bool CGeoDataProvider::BeginEdit()
     return editing;
 }
 
-bool CGeoDataProvider::CommitEdit()
+void CGeoDataProvider::CommitEdit(StoreAnswer done)
 {
-    return !std::exchange(editing, false) || CommitTrans();
+    if (std::exchange(editing, false))
+        CommitTrans(std::move(done));
+    else if (done)
+        done({});
+}
+
+void CGeoDataProvider::CommitTrans(StoreAnswer done)
+{
+    if (done)
+        done({});
 }
 
 void CGeoDataProvider::CancelEdit()
 {
     if (std::exchange(editing, false))
         RollbackTrans();
+}
+
+void CGeoDataProvider::BuildRTreeSpatialIndex(StoreAnswer done)
+{
+    refuse(done);
+}
+
+void CGeoDataProvider::BuildBTreeAttriIndex(const QString&, StoreAnswer done)
+{
+    refuse(done);
+}
+
+void CGeoDataProvider::RemoveBTreeAttriIndex(const QString&, StoreAnswer done)
+{
+    refuse(done);
+}
+
+void CGeoDataProvider::BuildFullTextIndex(const QString&, StoreAnswer done)
+{
+    refuse(done);
 }

@@ -1,27 +1,73 @@
 #pragma once
 
-#include "mapengine/map/core/data_sets.h"
+#include <functional>
+
+#include "mapengine/map/core/wrapping_visitors.h"
+#include "support/base/background.h"
 
 class CProjection;
 
-/// How a stored feature lies to the shape that a query asks about.
-using SearchTypeConstants = CRelateOp::Relation;
+/// Told on the GUI thread that something is done, or why it failed. Stores that need no time tell it before
+/// the call returns.
+using StoreAnswer = std::function<void(const QString& error)>;
 
-/// One dataset of one store: a table of features with attributes. Layers read and edit through it.
+/// Where a copy puts its features, on a thread of its own.
+class IFeatureWriter
+{
+public:
+    virtual ~IFeatureWriter() = default;
+
+    /// Stores a copy under a new id. Returns why not; then the others stay.
+    virtual QString Insert(const CFeature& feature, const std::vector<FieldAttrib>& values) = 0;
+    /// Makes all of it last. Returns why not.
+    virtual QString Finish() = 0;
+};
+
+/// Gives the features of a store to another thread; it may take its time to open them there.
+using CopySource = std::function<CGeoDataSets(QString& error)>;
+struct CopyTarget
+{
+    std::function<std::shared_ptr<IFeatureWriter>(QString& error)> open; ///< on the thread of the copy
+    std::function<void()> taken;                                         ///< on the GUI thread, at the end
+};
+
+/// What became of the features of a copy.
+struct ImportResult
+{
+    int copied = 0;
+    int refused = 0;
+    QString reason; ///< why the first one was refused
+    QString error;  ///< why the copy ended too early
+};
+
+/// One dataset of one store: a table of features with attributes. Layers read and edit through it, on the GUI
+/// thread, and never wait for it: what the dataset is, was read when it opened; queries give cursors that say
+/// when rows are there; what may take long answers later.
 ///
-/// Stores answer what they can. The other operations fail: they return false, or a result without a cursor,
-/// and change nothing. A provider belongs to one thread; a store that has to wait for its data reads on a
-/// thread of its own and gives queries a cursor that says when rows are there (IVisitor::IsReady).
+/// Only single edits, and cursors that are not asked first, wait up to 2 s. What is not done by then is
+/// cancelled and undone, and everything else fails until the store has answered again.
+///
+/// Stores do what they can. The other operations fail: they return false, or a result without a cursor, and
+/// change nothing.
 class MAP_EXPORT CGeoDataProvider
 {
 public:
+    /// Opens a dataset of a file or connection with the store that has it; null, and error says why. Takes
+    /// its time, and so do the next two: call them in the background (see BackgroundRequest). What flag means
+    /// is the store's affair.
+    static std::shared_ptr<CGeoDataProvider> OpenDataset(const QString& path, const QString& name, int flag,
+                                                         QString& error);
+    /// Makes an empty dataset. One of the same name goes only when the new one is there. Returns why not.
+    static QString CreateDataset(const QString& path, const QString& name, const CGeoFeildList& fields,
+                                 const QString& spatialRef, FeatureType type);
+    /// The datasets of a file or connection.
+    static QStringList GetAllDatasetName(const QString& path, QString& error);
+
     CGeoDataProvider() = default;
     CGeoDataProvider(const CGeoDataProvider&) = delete;
     CGeoDataProvider& operator=(const CGeoDataProvider&) = delete;
     virtual ~CGeoDataProvider() = default;
 
-    /// path is a file or a connection, name the dataset in it; what flag means is the store's affair.
-    virtual bool Open(const QString& path, const QString& name, int flag) = 0;
     virtual bool IsReadOnly() const { return false; }
     /// Why the last operation failed, where the store has words for it.
     virtual QString GetError() const { return {}; }
@@ -53,20 +99,21 @@ public:
     virtual CGeoDataSets QueryDataBySql(const QString& sql);
     /// Rows without geometry.
     virtual CGeoDataSets QueryAttribute(const QString& sql);
-    /// Without a cursor when the id is not known.
-    virtual CGeoDataSets GetFeatureById(int id) = 0;
+    /// Ids that are not known are passed over.
+    virtual CGeoDataSets GetFeatureById(const std::vector<int>& ids) = 0;
     virtual CGeoDataSets FetchAll() = 0;
-    virtual std::vector<int> GetAllFeatureId() const = 0;
+    virtual std::vector<int> GetAllFeatureId() = 0;
 
-    // Edits. Databases want them between BeginEdit and CommitEdit.
+    // Edits. Databases and files want them between BeginEdit and CommitEdit.
 
     bool BeginEdit();
-    bool CommitEdit();
+    /// On failure everything since BeginEdit is undone.
+    void CommitEdit(StoreAnswer done = {});
     void CancelEdit();
     bool IsEditing() const { return editing; }
 
-    /// Stores a copy. A feature without an id gets one.
-    virtual bool InsertElement(CFeature& feature) = 0;
+    /// Stores a copy, with the values of some attributes. A feature without an id gets one.
+    virtual bool InsertElement(CFeature& feature, const std::vector<FieldAttrib>& values = {}) = 0;
     /// Replaces the stored feature of the same id by a copy.
     virtual bool UpdateFeature(const CFeature&) { return false; }
     virtual bool UpdateAttribute(int /*id*/, const std::vector<FieldAttrib>&) { return false; }
@@ -79,18 +126,29 @@ public:
     virtual CGeoDataSets InsertRecordWithId(const QString& columns, const QString& sql);
     virtual bool ExecSql(const QString& /*sql*/) { return false; }
 
+    /// Adds every feature of another dataset that this one can hold, in its own coordinate system and with
+    /// the attributes that both have, while both can be used. Progress hears a percentage. One at a time.
+    void Import(CGeoDataProvider& source, std::function<void(int)> progress,
+                std::function<void(const ImportResult&)> done);
+
     // Indexes.
 
-    virtual bool BuildRTreeSpatialIndex() { return false; }
-    virtual bool BuildBTreeAttriIndex(const QString& /*field*/) { return false; }
-    virtual bool RemoveBTreeAttriIndex(const QString& /*field*/) { return false; }
-    virtual bool BuildFullTextIndex(const QString& /*field*/) { return false; }
+    virtual void BuildRTreeSpatialIndex(StoreAnswer done = {});
+    virtual void BuildBTreeAttriIndex(const QString& field, StoreAnswer done = {});
+    virtual void RemoveBTreeAttriIndex(const QString& field, StoreAnswer done = {});
+    virtual void BuildFullTextIndex(const QString& field, StoreAnswer done = {});
 
 protected:
     virtual bool BeginTrans() { return false; }
-    virtual bool CommitTrans() { return true; }
+    virtual void CommitTrans(StoreAnswer done);
     virtual void RollbackTrans() {}
+
+    // Empty for stores that cannot.
+    virtual CopySource copySource() { return {}; }
+    virtual CopyTarget copyTarget() { return {}; }
 
 private:
     bool editing = false;
+    BackgroundRequest importing;
+    std::shared_ptr<bool> importWanted; ///< lets the copy end when the provider goes
 };

@@ -23,24 +23,20 @@ public:
 
     /// Position of an attribute by name; -1 when there is none.
     int GetFeildIndex(QStringView name) const { return ::GetFeildIndex(GetFeildList(), name); }
-    // Values of the current row, by position; nothing, or 0, at position -1.
-    bool IsNull(int index) const { return !has(index) || visitor->IsNull(index); }
-    int GetFeildInt(int index) const { return has(index) ? visitor->GetFeildInt(index) : 0; }
-    double GetFeildDouble(int index) const { return has(index) ? visitor->GetFeildDouble(index) : 0; }
-    QString GetFeildString(int index) const
-    {
-        return has(index) ? visitor->GetFeildString(index) : QString();
-    }
-    QByteArray GetFeildBin(int index) const
-    {
-        return has(index) ? visitor->GetFeildBin(index) : QByteArray();
-    }
+    // Values of the current row, by position, in the form wanted. Nothing, or 0, for an empty value and at
+    // position -1.
+    QVariant GetFeildValue(int index) const;
+    bool IsNull(int index) const { return !GetFeildValue(index).isValid(); }
+    qint64 GetFeildInt(int index) const;
+    double GetFeildDouble(int index) const;
+    QString GetFeildString(int index) const;
+    QByteArray GetFeildBin(int index) const { return GetFeildValue(index).toByteArray(); }
+    /// All of them, to be written elsewhere or later.
+    std::vector<FieldAttrib> GetFeildValues() const;
 
     /// Id of the feature nearest to a point, the first of equals; -1 when there is none.
     int Nearest(const PointD& point);
 
 private:
-    bool has(int index) const { return visitor && index >= 0; }
-
     std::unique_ptr<IVisitor> visitor;
 };

@@ -46,5 +46,6 @@ struct FieldAttrib
 {
     QString name;
     FeildType type = FeildType::Char;
-    QVariant value; ///< text (a DateTime's too), int, double or bytes; null for none
+    /// Text (a DateTime's as "2026-03-01 08:00:00"), qint64, double or bytes; not valid for none.
+    QVariant value;
 };

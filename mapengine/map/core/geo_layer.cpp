@@ -1,6 +1,7 @@
 #include "mapengine/map/core/geo_layer.h"
 
 #include "mapengine/map/core/geo_map.h"
+#include "mapengine/map/core/log_center.h"
 
 CGeoLayer::CGeoLayer(CGeoMap& map, const QString& name, LayerType type) : map(map), type(type), name(name) {}
 
@@ -10,6 +11,20 @@ void CGeoLayer::setSource(const QString& newSource, const QString& newDataset)
 {
     source = newSource;
     dataset = newDataset;
+}
+
+void CGeoLayer::opened(const QString& error)
+{
+    TellError(error);
+    if (error.isEmpty())
+        map.GetGeoLayerList()->LayerOpened(*this);
+    map.OnLayerOpen(*this, error);
+}
+
+void CGeoLayer::TellError(const QString& error) const
+{
+    if (std::exchange(toldError, error) != error && !error.isEmpty())
+        CLogCenter::GetInstance().WriteLog(name + QStringLiteral(": ") + error);
 }
 
 bool CGeoLayer::InSight() const

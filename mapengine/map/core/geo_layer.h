@@ -23,7 +23,8 @@ enum class LayerType
     Theme = 5
 };
 
-/// The drawing of one layer, done a little at a time so that the window never waits.
+/// The drawing of one layer, done a little at a time so that the window never waits. When it is made it asks
+/// its store, as those of all other layers do, before the first one draws.
 class MAP_EXPORT ILayerPass
 {
 public:
@@ -31,6 +32,8 @@ public:
 
     /// Whether the next step can be done at once; a store may still be waiting for its data.
     virtual bool IsReady() const { return true; }
+    /// It is its turn to draw: sets the renderers up. Called again, the same is drawn from the beginning.
+    virtual void Begin() {}
     /// Draws a little: a feature, say. False once all is drawn.
     virtual bool Step() = 0;
 };
@@ -82,7 +85,8 @@ public:
     SYMBOL_STYLE layerStyle;
     LABEL_INFO labelInfo;
 
-    /// Shows a dataset of a file or connection. False when there is none that this kind of layer can show.
+    /// Shows a dataset of a file or connection as soon as it is open: CGeoMap::OnLayerOpen tells. False when
+    /// this kind of layer cannot show any.
     virtual bool Open(const QString& /*source*/, const QString& /*dataset*/) { return false; }
     /// The extent of its data in Ds; not valid when there is none.
     const RectB& GetBound() const { return bound; }
@@ -124,6 +128,10 @@ public:
 
     /// Selects what lies in a box (PJ), in addition or instead.
     virtual void SelectFeaturesByBound(const RectB& /*box*/, bool /*append*/) {}
+    virtual void SelectFeature(int /*id*/) {}
+    /// False when it was not selected.
+    virtual bool RemoveSelect(int /*id*/) { return false; }
+    virtual bool IsFtSelect(int /*id*/) const { return false; }
     virtual void RemoveAllSelect() {}
     virtual int GetSelectFeatureCount() const { return 0; }
     /// Selects the other features of a layer in which something is selected.
@@ -157,8 +165,13 @@ public:
     static void UpdateRender(FeatureType kind, const SYMBOL_STYLE& wanted, CGeoRender& render,
                              int scale = -1);
 
+    /// Logs that its data could not be read; the same failure only once.
+    void TellError(const QString& error) const;
+
 protected:
     void setSource(const QString& newSource, const QString& newDataset);
+    /// Its data is there, or why not: tells the map.
+    void opened(const QString& error);
 
     RectB bound;
 
@@ -176,4 +189,5 @@ private:
     std::unique_ptr<CCoordConvert> toMap; ///< null: nothing to convert
     std::unique_ptr<CCoordConvert> fromMap;
     RectB validBound; ///< what the layer's system can show
+    mutable QString toldError;
 };

@@ -210,6 +210,8 @@ public:
     virtual void OnToolCancel() {}
     /// A tool has ended and there is none to return to: sets the pan tool.
     virtual void OnMapToolReset();
+    /// What CGeoLayer::Open wanted to show is there, or why not. The map is not redrawn by itself.
+    virtual void OnLayerOpen(CGeoLayer& /*layer*/, const QString& /*error*/) {}
     virtual void OnFeatureAdd(int /*id*/, CGeoLayer& /*layer*/) {}
     virtual void OnFeatureRemove(int /*id*/, CGeoLayer& /*layer*/) {}
     virtual void OnFeatureSelect(int /*id*/, CGeoLayer& /*layer*/) {}

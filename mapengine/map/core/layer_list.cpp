@@ -23,8 +23,26 @@ void CGeoLayerList::add(std::unique_ptr<CGeoLayer> layer, const CGeoLayer* befor
     if (place == layers.end())
         place = find(GetLayerByID(decorationId));
     CGeoLayer& added = **layers.insert(place, std::move(layer));
-    if (added.GetSpatialRef() && !map.GetSpatialRef())
-        map.SetProject(added.GetSpatialRef()->GetDefinition());
+    LayerOpened(added);
+}
+
+void CGeoLayerList::LayerOpened(const CGeoLayer& layer)
+{
+    const CProjection *own = layer.GetSpatialRef(), *shown = map.GetSpatialRef();
+    if (!own || find(&layer) == layers.end())
+        return;
+    if (!shown)
+        map.SetProject(own->GetDefinition());
+    else if (layer.id < systemId) {
+        // The layer whose system was taken meanwhile had come later. What is in the middle stays there.
+        const PointD center = map.PJtoBL(map.GetScreenCenter());
+        const double scale = map.GetGeoMapScale();
+        map.SetProject(own->GetDefinition());
+        map.SetGeoMapScale(scale, map.GetCurLevel());
+        map.CenterMapInBL(center);
+    } else
+        return;
+    systemId = layer.id;
 }
 
 bool CGeoLayerList::RemoveLayer(CGeoLayer* layer)
@@ -199,6 +217,7 @@ void CGeoLayerList::LoadData(const RectB& view, bool before) const
 
 void CGeoLayerList::UpdateSpatialRef()
 {
+    systemId = 0;
     for (const auto& layer : layers)
         layer->MapProjUpdate();
 }

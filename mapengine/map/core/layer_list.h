@@ -16,7 +16,7 @@ public:
     explicit CGeoLayerList(CGeoMap& map) : map(map) {}
 
     /// Puts a layer below another one, or below the decoration layer, under a name of its own. The first
-    /// layer with a coordinate system gives it to the map.
+    /// layer with a coordinate system gives it to the map; while it is still opening, the next one does.
     template <typename Layer>
     Layer* AddLayer(std::unique_ptr<Layer> layer, const CGeoLayer* before = nullptr)
     {
@@ -73,6 +73,8 @@ public:
     void LoadData(const RectB& view, bool before) const;
     /// The map's coordinate system has changed.
     void UpdateSpatialRef();
+    /// The data of a layer has come, and with it its coordinate system.
+    void LayerOpened(const CGeoLayer& layer);
 
 private:
     void add(std::unique_ptr<CGeoLayer> layer, const CGeoLayer* before);
@@ -82,4 +84,5 @@ private:
     CGeoMap& map;
     std::vector<std::unique_ptr<CGeoLayer>> layers;
     int currentId = decorationId;
+    int systemId = 0; ///< of the layer whose coordinate system the map has taken; 0: none
 };

@@ -17,8 +17,9 @@ namespace {
 constexpr auto sliceTime = 8ms;
 /// After so long, what is drawn so far is shown instead of a stretched picture.
 constexpr auto patience = 300ms;
-/// Milliseconds between two looks whether a store has its data.
+/// Milliseconds between two looks whether a store has its data, and one that has not answered for long.
 constexpr int storeInterval = 10;
+constexpr int silentInterval = 100;
 
 /// The less there is, the faster the map moves. The offset says where the part lies.
 QImage cut(const QImage& picture, const QRect& part)
@@ -29,6 +30,21 @@ QImage cut(const QImage& picture, const QRect& part)
     image.setOffset(part.topLeft());
     return image;
 }
+
+/// Something that is drawn at once.
+class Drawn : public ILayerPass
+{
+public:
+    explicit Drawn(std::function<void()> draw) : draw(std::move(draw)) {}
+    bool Step() override
+    {
+        draw();
+        return false;
+    }
+
+private:
+    std::function<void()> draw;
+};
 
 /// Clears a renderer, and lets it choose its symbols anew for the scale.
 void prepare(CGeoRender& render, double scale)
@@ -46,8 +62,9 @@ void prepare(CGeoRender& render, double scale)
 
 MapDrawing::MapDrawing(CGeoMap& map)
     : map(map),
-      layers([this] { return beginLayers(); }, [this] { return takeLayers(); }),
-      overlays([this] { return beginOverlays(); }, [this] { return takeOverlays(); })
+      layers([this] { return askLayers(); }, [this] { clearLayers(); }, [this] { return takeLayers(); }),
+      overlays([this] { return askOverlays(); }, [this] { prepare(overlay, this->map.GetPrintScale()); },
+               [this] { return takeOverlays(); })
 {
 }
 
@@ -107,8 +124,9 @@ Progress MapDrawing::step(bool wait)
 {
     if (picture.isNull())
         return Progress::Done;
-    const Progress overlay = overlays.Step(map.view.place, wait);
-    return overlay == Progress::More ? overlay : std::max(overlay, layers.Step(map.view.place, wait));
+    const auto now = map.host->Now();
+    const Progress overlay = overlays.Step(map.view.place, now, wait);
+    return overlay == Progress::More ? overlay : std::max(overlay, layers.Step(map.view.place, now, wait));
 }
 
 void MapDrawing::DrawSlice()
@@ -126,7 +144,9 @@ void MapDrawing::DrawSlice()
     if (progress == Progress::Done)
         map.host->StopMapTimer(DrawingTimer);
     else
-        map.host->StartMapTimer(DrawingTimer, progress == Progress::Waiting ? storeInterval : 0);
+        map.host->StartMapTimer(DrawingTimer, progress == Progress::LeftOut   ? silentInterval
+                                              : progress == Progress::Waiting ? storeInterval
+                                                                              : 0);
 }
 
 void MapDrawing::Finish()
@@ -136,43 +156,41 @@ void MapDrawing::Finish()
     }
 }
 
-std::vector<MapPicture::Part> MapDrawing::beginLayers()
+void MapDrawing::clearLayers()
 {
     map.OnPreRender();
     map.forgetDrawn();
     prepare(features, map.GetPrintScale());
     prepare(names, map.GetPrintScale());
+}
+
+std::vector<MapPicture::Part> MapDrawing::askLayers()
+{
     std::vector<MapPicture::Part> parts;
-    for (const CGeoLayerList::Turn& turn : map.layers.GetDrawOrder()) {
-        parts.push_back([turn, view = map.GetViewBox()] {
-            return turn.casing ? turn.layer->DrawBound(view) : turn.layer->Draw(view);
-        });
-    }
-    parts.push_back([this] {
-        features.SetOutlineMode(OutlineBoth);
-        map.DrawUserData(features);
-        drawWatermark();
-        return nullptr;
-    });
+    const RectB view = map.GetViewBox();
+    for (const auto& [layer, casing] : map.layers.GetDrawOrder())
+        parts.push_back({layer, casing ? layer->DrawBound(view) : layer->Draw(view)});
+    parts.push_back({this, std::make_unique<Drawn>([this] {
+                         features.SetOutlineMode(OutlineBoth);
+                         map.DrawUserData(features);
+                         drawWatermark();
+                     })});
     return parts;
 }
 
-std::vector<MapPicture::Part> MapDrawing::beginOverlays()
+std::vector<MapPicture::Part> MapDrawing::askOverlays()
 {
-    prepare(overlay, map.GetPrintScale());
     std::vector<MapPicture::Part> parts;
     for (int i = 0; i < map.layers.GetLayerCount(); ++i) {
         CGeoLayer* layer = map.layers.GetLayer(i);
         if (layer->visible && layer->selectable && layer->InSight())
-            parts.push_back(
-                [this, layer, view = map.GetViewBox()] { return layer->DrawSelect(overlay, view); });
+            parts.push_back({layer, layer->DrawSelect(overlay, map.GetViewBox())});
     }
-    parts.push_back([this] {
-        map.OnDrawExtern(overlay);
-        if (CGeoTools* tool = map.GetCurToolObject())
-            tool->Draw(overlay);
-        return nullptr;
-    });
+    parts.push_back({this, std::make_unique<Drawn>([this] {
+                         map.OnDrawExtern(overlay);
+                         if (CGeoTools* tool = map.GetCurToolObject())
+                             tool->Draw(overlay);
+                     })});
     return parts;
 }
 

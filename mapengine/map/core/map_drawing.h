@@ -43,8 +43,9 @@ public:
     QString watermark = QStringLiteral("VELMORA");
 
 private:
-    std::vector<MapPicture::Part> beginLayers();
-    std::vector<MapPicture::Part> beginOverlays();
+    void clearLayers();
+    std::vector<MapPicture::Part> askLayers();
+    std::vector<MapPicture::Part> askOverlays();
     QImage takeLayers();
     QImage takeOverlays();
     void drawWatermark();

@@ -42,11 +42,12 @@ bool CGeoMemDataProvider::SetSpatialRef(const QString& definition)
     return true;
 }
 
-bool CGeoMemDataProvider::BuildRTreeSpatialIndex()
+void CGeoMemDataProvider::BuildRTreeSpatialIndex(StoreAnswer done)
 {
     if (!index)
         index = std::make_unique<CRTree>();
-    return true;
+    if (done)
+        done({});
 }
 
 CGeoDataSets CGeoMemDataProvider::QueryDataByBound(const RectB& box, const std::optional<QStringList>&,
@@ -62,10 +63,9 @@ CGeoDataSets CGeoMemDataProvider::QueryByFeature(const CFeature& shape, SearchTy
     return CGeoDataSets(std::make_unique<CSpatialVisitor>(std::move(near), shape, relation));
 }
 
-CGeoDataSets CGeoMemDataProvider::GetFeatureById(int id)
+CGeoDataSets CGeoMemDataProvider::GetFeatureById(const std::vector<int>& ids)
 {
-    return byId.contains(id) ? CGeoDataSets(std::make_unique<CMemVisitor>(std::vector{id}, *this))
-                             : CGeoDataSets();
+    return CGeoDataSets(std::make_unique<CMemVisitor>(ids, *this));
 }
 
 CGeoDataSets CGeoMemDataProvider::FetchAll()
@@ -73,7 +73,7 @@ CGeoDataSets CGeoMemDataProvider::FetchAll()
     return CGeoDataSets(std::make_unique<CMemVisitor>(GetAllFeatureId(), *this));
 }
 
-std::vector<int> CGeoMemDataProvider::GetAllFeatureId() const
+std::vector<int> CGeoMemDataProvider::GetAllFeatureId()
 {
     std::vector<int> ids;
     ids.reserve(features.size());
@@ -88,7 +88,7 @@ const CFeature* CGeoMemDataProvider::GetFeaturePtrById(int id) const
     return found == byId.end() ? nullptr : found->second->feature.get();
 }
 
-bool CGeoMemDataProvider::InsertElement(CFeature& feature)
+bool CGeoMemDataProvider::InsertElement(CFeature& feature, const std::vector<FieldAttrib>&)
 {
     auto copy = feature.Clone();
     const CFeature& stored = *copy;
@@ -156,6 +156,77 @@ bool CGeoMemDataProvider::RemoveAll()
     if (index)
         index->RTreeRemoveAll();
     return true;
+}
+
+// Copies
+
+namespace {
+
+/// Features that have left their store.
+class CCopiesVisitor : public IVisitor
+{
+public:
+    explicit CCopiesVisitor(std::vector<std::unique_ptr<CFeature>> features) : features(std::move(features))
+    {
+    }
+
+    const CFeature* GetNext() override
+    {
+        next = std::min(next + 1, features.size() + 1);
+        return GetCur();
+    }
+    bool FetchNext() override { return GetNext() != nullptr; }
+    void Rewind() override { next = 0; }
+    const CFeature* GetCur() override
+    {
+        return next == 0 || next > features.size() ? nullptr : features[next - 1].get();
+    }
+    int GetFeatureId() const override
+    {
+        return next == 0 || next > features.size() ? -1 : features[next - 1]->GetGraphID();
+    }
+
+private:
+    std::vector<std::unique_ptr<CFeature>> features;
+    size_t next = 0;
+};
+
+/// Collects features until the window's thread can take them.
+class CMemWriter : public IFeatureWriter
+{
+public:
+    QString Insert(const CFeature& feature, const std::vector<FieldAttrib>&) override
+    {
+        features->push_back(feature.Clone());
+        features->back()->SetGraphID(-1);
+        return {};
+    }
+    QString Finish() override { return {}; }
+
+    std::shared_ptr<std::vector<std::unique_ptr<CFeature>>> features =
+        std::make_shared<std::vector<std::unique_ptr<CFeature>>>();
+};
+
+} // namespace
+
+CopySource CGeoMemDataProvider::copySource()
+{
+    auto copies = std::make_shared<std::vector<std::unique_ptr<CFeature>>>();
+    for (const Entry& entry : features) {
+        if (entry.feature)
+            copies->push_back(entry.feature->Clone());
+    }
+    return [copies](QString&) { return CGeoDataSets(std::make_unique<CCopiesVisitor>(std::move(*copies))); };
+}
+
+CopyTarget CGeoMemDataProvider::copyTarget()
+{
+    auto writer = std::make_shared<CMemWriter>();
+    return {[writer](QString&) { return writer; },
+            [this, writer] {
+                for (auto& feature : *writer->features)
+                    InsertElementEx(std::move(feature));
+            }};
 }
 
 /// Puts another feature, or none, in place of the stored one. Stored features never change, so the old one is

@@ -11,25 +11,25 @@
 class MAP_EXPORT CGeoMemDataProvider : public CGeoDataProvider
 {
 public:
-    bool Open(const QString&, const QString&, int) override { return true; }
     FeatureType GetDataType() const override { return FeatureType::None; }
     int GetFeatureCount() const override { return int(features.size()); }
     RectB GetBound() const override { return index ? index->GetBound() : RectB(); }
     const CProjection* GetSpatialRef() const override { return projection.get(); }
     bool SetSpatialRef(const QString& definition) override;
-    bool BuildRTreeSpatialIndex() override;
+    void BuildRTreeSpatialIndex(StoreAnswer done = {}) override;
 
     CGeoDataSets QueryDataByBound(const RectB& box, const std::optional<QStringList>& fields = {},
                                   const QString& condition = {}) override;
     CGeoDataSets QueryByFeature(const CFeature& shape, SearchTypeConstants relation,
                                 const QString& condition = {}) override;
-    CGeoDataSets GetFeatureById(int id) override;
+    CGeoDataSets GetFeatureById(const std::vector<int>& ids) override;
     CGeoDataSets FetchAll() override;
-    std::vector<int> GetAllFeatureId() const override;
+    std::vector<int> GetAllFeatureId() override;
     /// The stored feature itself; null when there is none. To change it, update it with a changed copy.
     const CFeature* GetFeaturePtrById(int id) const;
 
-    bool InsertElement(CFeature& feature) override;
+    /// Its features have no attributes.
+    bool InsertElement(CFeature& feature, const std::vector<FieldAttrib>& values = {}) override;
     bool UpdateFeature(const CFeature& feature) override;
     bool RemoveFeature(int id) override;
     bool RemoveAll() override;
@@ -40,10 +40,11 @@ public:
     /// Keeps the place of the id: it still counts, until an update fills it again.
     bool RemoveFeatureEx(int id);
 
-protected:
-    bool BeginTrans() override { return true; }
-
 private:
+    bool BeginTrans() override { return true; }
+    CopySource copySource() override;
+    CopyTarget copyTarget() override;
+
     struct Entry
     {
         int id;

@@ -8,6 +8,8 @@
 #include "mapengine/map/core/wrapping_visitors.h"
 #include "support/geometry/geo_algorithm.h"
 
+using namespace Qt::StringLiterals;
+
 namespace {
 
 constexpr double degreesPerMetre = 8.983152841195214e-6;
@@ -33,9 +35,34 @@ std::unique_ptr<CGeoVectLayer> CGeoVectLayer::CreateMemLayer(CGeoMap& map, const
     return layer;
 }
 
-void CGeoVectLayer::SetDataProvider(std::unique_ptr<CGeoDataProvider> newProvider, const QString& source,
+bool CGeoVectLayer::Open(const QString& source, const QString& dataset)
+{
+    const QString name = source.endsWith(u".db"_s, Qt::CaseInsensitive) ? u"maindata"_s : dataset;
+    SetDataProvider(nullptr, source, name);
+    if (source.isEmpty())
+        return false;
+    struct Opened
+    {
+        std::shared_ptr<CGeoDataProvider> provider;
+        QString error;
+    };
+    opening.start(
+        [source, name, flag = int(inMemory)] {
+            Opened result;
+            result.provider = CGeoDataProvider::OpenDataset(source, name, flag, result.error);
+            return result;
+        },
+        [this, source, name](const Opened& result) {
+            SetDataProvider(result.provider, source, name);
+            opened(result.error);
+        });
+    return true;
+}
+
+void CGeoVectLayer::SetDataProvider(std::shared_ptr<CGeoDataProvider> newProvider, const QString& source,
                                     const QString& dataset)
 {
+    opening.cancel();
     GetGeoMap().RestartDrawing();
     provider = std::move(newProvider);
     setSource(source, dataset);
@@ -61,9 +88,9 @@ bool CGeoVectLayer::SetSpatialRef(const QString& definition)
     return true;
 }
 
-bool CGeoVectLayer::AddFeature(CFeature& feature)
+bool CGeoVectLayer::AddFeature(CFeature& feature, const std::vector<FieldAttrib>& values)
 {
-    if (!provider || !provider->InsertElement(feature))
+    if (!provider || !provider->InsertElement(feature, values))
         return false;
     bound.UionBox(feature.GetEnvelope());
     GetGeoMap().OnFeatureAdd(feature.GetGraphID(), *this);
@@ -78,9 +105,14 @@ bool CGeoVectLayer::UpdateFeature(const CFeature& feature)
     return true;
 }
 
+bool CGeoVectLayer::UpdateAttribute(int id, const std::vector<FieldAttrib>& values)
+{
+    return provider && provider->UpdateAttribute(id, values);
+}
+
 bool CGeoVectLayer::DeleteFeature(int id)
 {
-    if (!provider || !provider->GetFeatureById(id))
+    if (!provider || !provider->GetFeatureById({id}).FetchNext())
         return false;
     GetGeoMap().OnFeatureRemove(id, *this);
     if (!provider->RemoveFeature(id))
@@ -95,6 +127,11 @@ void CGeoVectLayer::SelectFeature(int id)
 {
     selection.insert(id);
     GetGeoMap().OnFeatureSelect(id, *this);
+}
+
+CGeoDataSets CGeoVectLayer::GetSelectFeatures() const
+{
+    return provider ? provider->GetFeatureById({selection.begin(), selection.end()}) : CGeoDataSets();
 }
 
 void CGeoVectLayer::ReverseSelect()
@@ -163,6 +200,27 @@ bool CGeoVectLayer::CanFeaturePicked(const CFeature& feature, const QPoint& pixe
 CGeoDataSets CGeoVectLayer::SearchByBound(const RectB& box) const
 {
     return provider ? provider->QueryDataByBound(PJ2Ds(box)) : CGeoDataSets();
+}
+
+CGeoDataSets CGeoVectLayer::SearchByFeature(const CFeature& shape, SearchTypeConstants relation,
+                                            const QString& condition) const
+{
+    return provider ? provider->QueryByFeature(shape, relation, condition) : CGeoDataSets();
+}
+
+CGeoDataSets CGeoVectLayer::SearchBySql(const QString& sql) const
+{
+    return provider ? provider->QueryDataBySql(sql) : CGeoDataSets();
+}
+
+CGeoDataSets CGeoVectLayer::SearchByFsId(int id) const
+{
+    return provider ? provider->GetFeatureById({id}) : CGeoDataSets();
+}
+
+CGeoDataSets CGeoVectLayer::SearchAllFeature() const
+{
+    return provider ? provider->FetchAll() : CGeoDataSets();
 }
 
 /// A distance in the layer's own terms, and the box that it reaches.

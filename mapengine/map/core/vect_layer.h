@@ -29,8 +29,9 @@ public:
     static std::unique_ptr<CGeoVectLayer> CreateMemLayer(CGeoMap& map, const QString& name,
                                                          const QString& spatialRef = {});
 
+    bool Open(const QString& source, const QString& dataset) override;
     /// Shows an open dataset; the texts say where it was opened from.
-    void SetDataProvider(std::unique_ptr<CGeoDataProvider> newProvider, const QString& source = {},
+    void SetDataProvider(std::shared_ptr<CGeoDataProvider> newProvider, const QString& source = {},
                          const QString& dataset = {});
     CGeoDataProvider* GetDataProvider() const { return provider.get(); }
 
@@ -42,17 +43,31 @@ public:
     bool eatchCross = false; ///< see IsEatchCross
 
     // Edits. The map hears of them and has to be redrawn afterwards. False when nothing has changed.
-    bool AddFeature(CFeature& feature);
+    bool AddFeature(CFeature& feature, const std::vector<FieldAttrib>& values = {});
     bool UpdateFeature(const CFeature& feature);
+    bool UpdateAttribute(int id, const std::vector<FieldAttrib>& values);
     bool DeleteFeature(int id);
 
-    void SelectFeature(int id);
-    bool RemoveSelect(int id) { return selection.erase(id) > 0; }
-    bool IsFtSelect(int id) const { return selection.contains(id); }
-    const std::set<int>& GetSelectFeatures() const { return selection; }
+    // The attributes that its features have.
+    CGeoFeildList GetFeildList() const { return provider ? provider->GetFeildList() : CGeoFeildList(); }
+    bool AddFeild(const CFeildDef& field) { return provider && provider->AddFeild(field); }
+    bool RemoveFeild(const QString& field) { return provider && provider->DeleteFeild(field); }
+
+    void SelectFeature(int id) override;
+    bool RemoveSelect(int id) override { return selection.erase(id) > 0; }
+    bool IsFtSelect(int id) const override { return selection.contains(id); }
+    const std::set<int>& GetSelectFeatureIds() const { return selection; }
+    /// The selected features themselves.
+    CGeoDataSets GetSelectFeatures() const;
 
     /// Features that come near a box, which is in map coordinates.
     CGeoDataSets SearchByBound(const RectB& box) const;
+    /// Features that lie to a shape as asked. A condition is text of the store's own language.
+    CGeoDataSets SearchByFeature(const CFeature& shape, SearchTypeConstants relation,
+                                 const QString& condition = {}) const;
+    CGeoDataSets SearchBySql(const QString& sql) const;
+    CGeoDataSets SearchByFsId(int id) const;
+    CGeoDataSets SearchAllFeature() const;
     // Around a feature of this layer, or one with the same coordinates.
     CGeoDataSets SearchByDistance(const CFeature& feature, double distance, MapUnit unit) const;
     /// Id of the nearest one, if it is near enough; else -1.
@@ -82,6 +97,7 @@ private:
     RectB around(const QPointF& pixel, double tolerance) const;
     double pickTolerance() const { return std::max(layerStyle.LineWidth + 1.0, 4.0); }
 
-    std::unique_ptr<CGeoDataProvider> provider;
+    std::shared_ptr<CGeoDataProvider> provider;
+    BackgroundRequest opening;
     std::set<int> selection;
 };

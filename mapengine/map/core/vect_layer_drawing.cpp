@@ -2,11 +2,7 @@
 
 #include "mapengine/map/core/feature_drawing.h"
 #include "mapengine/map/core/geo_map.h"
-#include "mapengine/map/core/log_center.h"
 #include "mapengine/map/core/vect_layer.h"
-#include "mapengine/map/core/wrapping_visitors.h"
-
-using namespace Qt::StringLiterals;
 
 namespace {
 
@@ -34,13 +30,13 @@ public:
     }
 
     bool IsReady() const override { return rows.IsReady(); }
+    void Begin() override { rows.Rewind(); }
 
     bool Step() override
     {
         const CFeature* feature = rows.GetNext();
         if (!feature) {
-            if (const QString error = rows.GetError(); !error.isEmpty())
-                CLogCenter::GetInstance().WriteLog(layer.GetLayerName() + u": "_s + error);
+            layer.TellError(rows.GetError());
             return false;
         }
         if (box.Intersect(feature->GetEnvelope()) && !map.LayerFilter(layer, rows))
@@ -73,10 +69,17 @@ public:
         : FeaturePass(layer, box, layer.GetDataProvider()->QueryDataByBound(box, nameFields(layer, named))),
           render(map.GetRender()),
           labelRender(map.GetLabelRender()),
-          named(named),
-          firstName(rows.GetFeildIndex(layer.labelField)),
-          secondName(rows.GetFeildIndex(layer.labelField2))
+          named(named)
     {
+    }
+
+    void Begin() override
+    {
+        FeaturePass::Begin();
+        firstName = rows.GetFeildIndex(layer.labelField);
+        secondName = rows.GetFeildIndex(layer.labelField2);
+        if (layer.symbolByLayer)
+            CGeoLayer::UpdateRender(FeatureType::Collection, layer.layerStyle, render);
         render.SetOutlineMode(layer.selfCross || layer.eatchCross ? OutlineBody : OutlineBoth);
         if (layer.labelByLayer)
             labelRender.UpdateLabelStyle(layer.layerStyle, layer.labelInfo);
@@ -140,8 +143,8 @@ private:
     CGeoRender& render;
     CGeoRender& labelRender;
     bool named;
-    int firstName;
-    int secondName;
+    int firstName = -1;
+    int secondName = -1;
 };
 
 class CasingPass : public FeaturePass
@@ -151,6 +154,11 @@ public:
         : FeaturePass(layer, box, layer.GetDataProvider()->QueryDataByBound(box, QStringList())),
           render(map.GetRender())
     {
+    }
+
+    void Begin() override
+    {
+        FeaturePass::Begin();
         render.SetOutlineMode(OutlineCasing);
         if (layer.symbolByLayer)
             CGeoLayer::UpdateRender(FeatureType::Polygon, layer.layerStyle, render);
@@ -174,6 +182,11 @@ public:
     SelectionPass(const CGeoVectLayer& layer, const RectB& box, CGeoDataSets rows, CGeoRender& render)
         : FeaturePass(layer, box, std::move(rows)), render(render)
     {
+    }
+
+    void Begin() override
+    {
+        FeaturePass::Begin();
         render.SetLineType(uint32_t(map.selectLineType), 0);
         render.SetFillType(uint32_t(map.selectFillType), 0);
         CGeoLayer::UpdateRender(FeatureType::Point, {.PointWidth = frameSize, .PointHeight = frameSize},
@@ -221,9 +234,7 @@ std::unique_ptr<ILayerPass> CGeoVectLayer::DrawSelect(CGeoRender& render, const 
         return nullptr;
     constexpr size_t many = 1000; // from here on a search by place is quicker than one by ids
     const RectB box = widened(*this, view, std::max<double>(layerStyle.LineWidth + 1, frameSize) * zoom());
-    CGeoDataSets rows = selection.size() >= many
-                            ? provider->QueryDataByBound(box, QStringList())
-                            : CGeoDataSets(std::make_unique<CGidVisitor>(
-                                  std::vector(selection.begin(), selection.end()), *provider));
+    CGeoDataSets rows =
+        selection.size() >= many ? provider->QueryDataByBound(box, QStringList()) : GetSelectFeatures();
     return std::make_unique<SelectionPass>(*this, box, std::move(rows), render);
 }

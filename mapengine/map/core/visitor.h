@@ -3,8 +3,8 @@
 #include "mapengine/map/core/feature.h"
 #include "mapengine/map/core/feild_list.h"
 
-/// Walks the rows that a query found, in the store's order. It begins before the first row. It belongs to one
-/// thread and must go before its provider does.
+/// Walks the rows that a query found, in the store's order. It begins before the first row and belongs to one
+/// thread. When it goes, the store stops looking for more.
 class MAP_EXPORT IVisitor
 {
 public:
@@ -12,7 +12,7 @@ public:
 
     /// Whether the next step, and all that is asked about the current row, is answered at once. A store that
     /// has to wait for a disk or a network reads on a thread of its own, hands the rows over in batches, and
-    /// says false until the next batch has come. Who does not ask first waits for it.
+    /// says false until the next batch has come. Who does not ask first waits for it, 2 s at most.
     virtual bool IsReady() const { return true; }
 
     /// Steps to the next row and gives its feature; null after the last one. The feature is the cursor's and
@@ -29,12 +29,8 @@ public:
     virtual const CFeature* GetCur() = 0;
     virtual int GetFeatureId() const = 0;
 
-    /// The attributes that the rows have.
+    /// The attributes that the rows have. Known once the cursor is ready.
     virtual const CGeoFeildList& GetFeildList() const;
-    // Their values in the current row, by position in that list.
-    virtual bool IsNull(int) const { return false; }
-    virtual int GetFeildInt(int) const { return 0; }
-    virtual double GetFeildDouble(int) const { return 0; }
-    virtual QString GetFeildString(int) const { return {}; }
-    virtual QByteArray GetFeildBin(int) const { return {}; }
+    /// The value of one of them in the current row, as in FieldAttrib.
+    virtual QVariant GetFeildValue(int /*index*/) const { return {}; }
 };

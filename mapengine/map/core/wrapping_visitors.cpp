@@ -2,30 +2,6 @@
 
 #include "support/geometry/geo_algorithm.h"
 
-CGidVisitor::CGidVisitor(std::vector<int> ids, CGeoDataProvider& provider)
-    : CWrappingVisitor({}), ids(std::move(ids)), provider(provider)
-{
-    CGidVisitor::Rewind();
-}
-
-const CFeature* CGidVisitor::GetNext()
-{
-    while (next < ids.size()) {
-        inner = provider.GetFeatureById(ids[next++]);
-        if (const CFeature* feature = inner.GetNext())
-            return feature;
-    }
-    inner = {};
-    return nullptr;
-}
-
-void CGidVisitor::Rewind()
-{
-    next = 0;
-    // Makes the attributes known before the first step.
-    inner = ids.empty() ? CGeoDataSets() : provider.GetFeatureById(ids.front());
-}
-
 CDistanceVisitor::CDistanceVisitor(CGeoDataSets candidates, const CFeature& reference, double distance,
                                    bool degrees)
     : CWrappingVisitor(std::move(candidates)),

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "mapengine/map/core/data_provider.h"
+#include "mapengine/map/core/data_sets.h"
 
 /// A cursor that shows the rows of another one.
 class MAP_EXPORT CWrappingVisitor : public IVisitor
@@ -13,31 +13,12 @@ public:
     const CFeature* GetCur() override { return inner.GetCur(); }
     int GetFeatureId() const override { return inner.GetFeatureId(); }
     const CGeoFeildList& GetFeildList() const override { return inner.GetFeildList(); }
-    bool IsNull(int index) const override { return inner.IsNull(index); }
-    int GetFeildInt(int index) const override { return inner.GetFeildInt(index); }
-    double GetFeildDouble(int index) const override { return inner.GetFeildDouble(index); }
-    QString GetFeildString(int index) const override { return inner.GetFeildString(index); }
-    QByteArray GetFeildBin(int index) const override { return inner.GetFeildBin(index); }
+    QVariant GetFeildValue(int index) const override { return inner.GetFeildValue(index); }
 
 protected:
     explicit CWrappingVisitor(CGeoDataSets rows) : inner(std::move(rows)) {}
 
     CGeoDataSets inner;
-};
-
-/// The features of some ids, in the order given. Ids that the provider does not know are passed over.
-class MAP_EXPORT CGidVisitor : public CWrappingVisitor
-{
-public:
-    CGidVisitor(std::vector<int> ids, CGeoDataProvider& provider);
-
-    const CFeature* GetNext() override;
-    void Rewind() override;
-
-private:
-    std::vector<int> ids;
-    size_t next = 0;
-    CGeoDataProvider& provider;
 };
 
 /// Those features that lie within a distance of another one.
@@ -54,6 +35,9 @@ private:
     double distance;
     bool degrees;
 };
+
+/// How a stored feature lies to the shape that a query asks about.
+using SearchTypeConstants = CRelateOp::Relation;
 
 /// Those features that lie to a shape as asked. Stores put it over a quick search by envelopes.
 class MAP_EXPORT CSpatialVisitor : public CWrappingVisitor

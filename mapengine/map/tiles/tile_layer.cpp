@@ -3,7 +3,6 @@
 #include <QPainter>
 
 #include "mapengine/map/core/geo_map.h"
-#include "mapengine/map/core/log_center.h"
 #include "mapengine/map/tiles/visible_tiles.h"
 
 using namespace Qt::StringLiterals;
@@ -61,10 +60,10 @@ bool CGeoTileLayer::Open(const QString& source, const QString& dataset)
             HttpClient http(options);
             return provider->Open(source, http);
         },
-        [this](bool opened) {
-            if (!opened)
-                CLogCenter::GetInstance().WriteLog(
-                    u"%1: no map service at %2"_s.arg(GetLayerName(), GetDbFileName()));
+        [this](bool there) {
+            bound = provider->GetBound(GetGeoMap().GetCurLevel());
+            MapProjUpdate();
+            opened(there ? QString() : u"no map service at "_s + GetDbFileName());
             GetGeoMap().FreshDynamic();
         });
     return true;

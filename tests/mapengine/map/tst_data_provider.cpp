@@ -34,6 +34,7 @@ private slots:
     void idsAreNeverGivenTwice();
     void cursorsSurviveChanges();
     void nearest();
+    void copies();
     void fields();
     void aLogFileForEachDate();
 };
@@ -44,7 +45,7 @@ void DataProviderTest::featuresAreFoundWhereTheyAre()
     CGeoPoint point(PointD(1, 1));
     QVERIFY(!provider.InsertElement(point));
     QVERIFY(!provider.QueryDataByBound(everywhere));
-    QVERIFY(provider.BuildRTreeSpatialIndex());
+    provider.BuildRTreeSpatialIndex();
     QVERIFY(provider.InsertElement(point));
     QCOMPARE(point.GetGraphID(), 1);
 
@@ -104,7 +105,7 @@ void DataProviderTest::cursorsSurviveChanges()
     provider.UpdateFeatureEx(provider.GetFeaturePtrById(3)->Clone());
     QCOMPARE(idsOf(std::move(sets)), (Ids{3, 4, 5}));
 
-    CGidVisitor some({5, 2, 9, 3}, provider);
+    CGeoDataSets some = provider.GetFeatureById({5, 2, 9, 3});
     QCOMPARE(some.GetNext()->GetGraphID(), 5);
     QCOMPARE(some.GetNext()->GetGraphID(), 3);
     QCOMPARE(some.GetFeatureId(), 3);
@@ -115,7 +116,7 @@ void DataProviderTest::cursorsSurviveChanges()
     QCOMPARE(some.GetFeatureId(), 5);
 
     // Without a cursor it is as without rows.
-    CGeoDataSets none = provider.GetFeatureById(2);
+    CGeoDataSets none;
     QVERIFY(!none && !none.GetNext());
     QCOMPARE(none.GetFeatureId(), -1);
     QCOMPARE(none.GetFeildString(none.GetFeildIndex(u"name")), QString());
@@ -132,6 +133,32 @@ void DataProviderTest::nearest()
     QCOMPARE(provider.FetchAll().Nearest({9, 8.9}), 2);
     QCOMPARE(provider.FetchAll().Nearest({3, 7.8}), 3);
     QCOMPARE(provider.FetchAll().Nearest({3, 6.9}), 4); // inside
+}
+
+void DataProviderTest::copies()
+{
+    CGeoMemDataProvider source, target;
+    source.BuildRTreeSpatialIndex();
+    target.BuildRTreeSpatialIndex();
+    source.SetSpatialRef(u"+proj=longlat +datum=WGS84 +no_defs"_s);
+    target.SetSpatialRef(CProjection::CreateProjection(900913)->GetDefinition());
+    auto own = std::make_unique<CGeoPoint>(PointD(0, 0));
+    target.InsertElementEx(std::move(own));
+    for (int i = 0; i < 2500; ++i)
+        source.InsertElementEx(std::make_unique<CGeoPoint>(PointD(90, 0)));
+
+    std::vector<int> progress;
+    std::optional<ImportResult> result;
+    target.Import(
+        source, [&](int percent) { progress.push_back(percent); },
+        [&](const ImportResult& copied) { result = copied; });
+    source.RemoveAll();
+    QTRY_VERIFY(result);
+    QCOMPARE(result->error, QString());
+    QCOMPARE(result->copied, 2500);
+    QCOMPARE(progress, (std::vector{0, 40, 80, 100}));
+    QCOMPARE(target.GetFeatureCount(), 2501); // under new ids
+    QVERIFY(qAbs(target.GetBound().maxX - 10018754.17) < 0.01);
 }
 
 void DataProviderTest::fields()
@@ -168,5 +195,5 @@ void DataProviderTest::aLogFileForEachDate()
              qPrintable(line));
 }
 
-QTEST_APPLESS_MAIN(DataProviderTest)
+QTEST_GUILESS_MAIN(DataProviderTest)
 #include "tst_data_provider.moc"

@@ -70,7 +70,7 @@ private:
             static const CGeoFeildList fields{{.name = u"name"_s}};
             return fields;
         }
-        QString GetFeildString(int) const override { return u"of the store"_s; }
+        QVariant GetFeildValue(int) const override { return u"of the store"_s; }
 
     private:
         const Store& store;
@@ -180,6 +180,29 @@ void MapDrawingTest::waitsForStores()
     store->ready = true;
     map.Pass(100);
     QCOMPARE(map.colorAt(0, 0), red);
+
+    // After a second the layers above are drawn without its data, which then comes below them.
+    CGeoVectLayer& above = addStore(map);
+    above.layerStyle.BackColor = blue;
+    CGeoPolygon small = CGeoPolygon::CreateRectangle({-5, -5, 5, 5});
+    above.AddFeature(small);
+    store->ready = false;
+    map.RedrawMap();
+    map.Pass(900);
+    QCOMPARE(map.colorAt(0, 0), red);
+    map.Pass(300);
+    QCOMPARE(map.colorAt(0, 0), blue);
+    QCOMPARE(map.colorAt(15, 15), white);
+    map.RedrawMap(); // nobody waits for it again
+    above.layerStyle.BackColor = red;
+    map.Pass(50);
+    QCOMPARE(map.colorAt(0, 0), red);
+    above.layerStyle.BackColor = blue;
+    store->ready = true;
+    map.Pass(200);
+    QCOMPARE(map.colorAt(0, 0), blue);
+    QCOMPARE(map.colorAt(15, 15), red);
+    QVERIFY(!map.timers.contains(DrawingTimer));
 }
 
 void MapDrawingTest::layersGoAwayMeanwhile()

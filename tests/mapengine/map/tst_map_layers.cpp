@@ -155,10 +155,10 @@ void MapLayersTest::editsAndSelection()
     map.heard.clear();
     layer.SelectFeaturesByBound({-60, -10, -40, 10}, false); // the line only comes near
     layer.SelectFeaturesByBound({40, -10, 60, 10}, true);
-    QCOMPARE(layer.GetSelectFeatures(), std::set({a, b}));
+    QCOMPARE(layer.GetSelectFeatureIds(), std::set({a, b}));
     QCOMPARE(map.GetGeoLayerList()->GetSelectLayerPtr(), &layer);
     map.GetGeoLayerList()->ReverseSelect();
-    QCOMPARE(layer.GetSelectFeatures(), std::set({c}));
+    QCOMPARE(layer.GetSelectFeatureIds(), std::set({c}));
 
     QVERIFY(layer.DeleteFeature(c) && !layer.DeleteFeature(c));
     QCOMPARE(map.heard, QStringList({u"select 1"_s, u"select 2"_s, u"remove 3"_s}));

@@ -254,7 +254,7 @@ void MapToolsTest::selects()
         return layer;
     };
     const CGeoVectLayer &lower = *addLayer({{0, 0}, {50, 0}}), &upper = *addLayer({{0, 0}, {-50, 0}});
-    const auto selected = [&] { return std::pair(lower.GetSelectFeatures(), upper.GetSelectFeatures()); };
+    const auto selected = [&] { return std::pair(lower.GetSelectFeatureIds(), upper.GetSelectFeatureIds()); };
     using Selected = std::pair<std::set<int>, std::set<int>>;
     map.SetTool(TOOL_SELECT);
     map.mouse(u"p100,100 r100,100"_s);

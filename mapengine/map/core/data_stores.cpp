@@ -1,0 +1,43 @@
+#include "mapengine/map/core/data_stores.h"
+
+#include <QCoreApplication>
+#include <QLibrary>
+
+using namespace Qt::StringLiterals;
+
+/// Null, and error says why, when the library isn't there.
+static IDataStores* stores(QString& error)
+{
+    static QString failure;
+    static IDataStores* const loaded = []() -> IDataStores* {
+        QLibrary library(QCoreApplication::applicationDirPath() + u"/../lib/libstores"_s);
+        if (const auto entry = reinterpret_cast<GetDataStoresFunction*>(library.resolve("GetDataStores")))
+            return entry();
+        failure = library.errorString();
+        return nullptr;
+    }();
+    if (!loaded)
+        error = failure;
+    return loaded;
+}
+
+std::shared_ptr<CGeoDataProvider> CGeoDataProvider::OpenDataset(const QString& path, const QString& name,
+                                                                int flag, QString& error)
+{
+    IDataStores* all = stores(error);
+    return all ? all->Open(path, name, flag, error) : nullptr;
+}
+
+QString CGeoDataProvider::CreateDataset(const QString& path, const QString& name, const CGeoFeildList& fields,
+                                        const QString& spatialRef, FeatureType type)
+{
+    QString error;
+    IDataStores* all = stores(error);
+    return all ? all->Create(path, name, fields, spatialRef, type) : error;
+}
+
+QStringList CGeoDataProvider::GetAllDatasetName(const QString& path, QString& error)
+{
+    IDataStores* all = stores(error);
+    return all ? all->GetNames(path, error) : QStringList();
+}

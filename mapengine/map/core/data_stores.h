@@ -1,0 +1,20 @@
+#pragma once
+
+#include "mapengine/map/core/data_provider.h"
+
+/// What the library of stores offers. It is loaded with the first dataset, because the libraries behind it
+/// take their time. The operations are those of CGeoDataProvider; any thread may call them.
+class IDataStores
+{
+public:
+    virtual ~IDataStores() = default;
+
+    virtual std::shared_ptr<CGeoDataProvider> Open(const QString& path, const QString& name, int flag,
+                                                   QString& error) = 0;
+    virtual QString Create(const QString& path, const QString& name, const CGeoFeildList& fields,
+                           const QString& spatialRef, FeatureType type) = 0;
+    virtual QStringList GetNames(const QString& path, QString& error) = 0;
+};
+
+/// The library's one entry, by the name "GetDataStores".
+using GetDataStoresFunction = IDataStores*();
