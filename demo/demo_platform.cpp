@@ -22,18 +22,20 @@ class DemoPlatform::Servers : public QObject
 public:
     explicit Servers(const DemoOptions& options)
         : fleet(options.vehicles, options.seed),
-          traffic(fleet, options.seed),
-          history(fleet),
+          drives(fleet, options.seed),
+          past(fleet, drives, options),
+          history(fleet, past),
           mapObjects(fleet),
           queries(fleet, mapObjects, history, ports),
           central(queries, history, script),
-          alarms(fleet, central, history),
-          commands(fleet, central, alarms, script),
+          alarms(fleet, central, past),
+          commands(fleet, central, alarms, past, script),
           media(fleet, central, script, ports, options.pictureHeight),
           map(script)
     {
+        drives.spread(fleet);
         if (options.lively)
-            liveliness.emplace(fleet, traffic, central, alarms, options.seed);
+            liveliness.emplace(fleet, drives, central, alarms, options.seed);
         if (options.port != 0) {
             ports.session = options.port;
             listening = listen();
@@ -76,7 +78,8 @@ public:
     Ports ports;
     Script script;
     Fleet fleet;
-    Traffic traffic;
+    Drives drives;
+    Past past;
     History history;
     MapObjects mapObjects;
     Queries queries;
@@ -190,6 +193,7 @@ void DemoPlatform::moveVehicle(int vehicle, double lng, double lat, double speed
 {
     thread->run([=](Servers& platform) {
         DeviceState& state = platform.fleet.state(vehicle);
+        platform.past.vehicleMoved(vehicle, state);
         state.lng = lng;
         state.lat = lat;
         state.speed = speed;

@@ -9,9 +9,11 @@ struct DemoOptions
 {
     int vehicles = 12;
     quint32 seed = 1;        ///< the same seed makes the same fleet
-    quint16 port = 0;        ///< of the session; the four ports after it are used too. 0: any that are free
+    quint16 port = 0;        ///< of the session; the five ports after it are used too. 0: any that are free
     bool lively = false;     ///< the fleet drives and raises alarms by itself
-    int pictureHeight = 360; ///< of live video at 16:9, 360 or 720
+    int pictureHeight = 360; ///< of live and recorded video at 16:9, 360 or 720
+    int alarmsADay = 200; ///< in the two weeks before the platform started, and those that come from driving
+    int snapshotSeconds = 600; ///< between the pictures that each camera takes by schedule
 };
 
 /// A whole platform: central server, media server and map server with a fleet, on a thread of its own. It

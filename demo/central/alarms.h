@@ -1,27 +1,24 @@
 #pragma once
 
+#include <QDateTime>
+
 #include "demo/central/central.h"
-#include "demo/central/history.h"
+#include "demo/past/alarm_types.h"
+#include "demo/past/past.h"
 
 namespace demo {
 
-/// What the platform calls an alarm of this type; empty when there is no such type.
-QString alarmText(int alarmType);
-
-/// Every type that there is, changes of state included.
-const std::vector<int>& allAlarmTypes();
-
 /// The elements that a lock alarm brings along.
-QByteArray lockDetails(const Fleet& fleet, int device, int alarmType);
+QByteArray lockDetails(const Fleet& fleet, int device, int alarmType, const QDateTime& time);
+
+/// Of parking, after which a vehicle raises an alarm.
+constexpr int minutesUntilParked = 15;
 
 /// Lets things happen to devices: clients are told, and the log keeps it.
 class Alarms
 {
 public:
-    Alarms(Fleet& fleet, Central& central, History& history)
-        : fleet(fleet), central(central), history(history)
-    {
-    }
+    Alarms(Fleet& fleet, Central& central, Past& past) : fleet(fleet), central(central), past(past) {}
 
     /// An alarm or change of state by its AlarmType, of the whole device or of a channel by its three
     /// characters.
@@ -30,7 +27,7 @@ public:
 private:
     Fleet& fleet;
     Central& central;
-    History& history;
+    Past& past;
 };
 
 } // namespace demo

@@ -10,37 +10,49 @@ void DeviceCommands::received(QTcpSocket* socket, const Message& message)
     const QByteArray command = message.command();
     const Values values = message.values();
     DemoReply reply = script.next(command, message.bytes);
-    // Nobody waits for an answer to these.
-    if (reply.silent || command == "ControlPTZ" || command == "SetPresetPTZ" || command == "DelPresetPTZ")
+    if (reply.silent)
         return;
-
     const int device = fleet.find(values["PUID"]);
+    const bool isKnown = device >= 0 && central.isSignedIn(values["CUID"], socket->peerAddress());
+    // Nobody waits for an answer to these.
+    if (command == "ControlPTZ" || command == "SetPresetPTZ" || command == "DelPresetPTZ") {
+        if (isKnown)
+            note(device, command, values, fleet.state(device).onLine);
+        return;
+    }
+
     Answer answer;
     if (reply.code != 0)
         answer.code = reply.code;
     else if (reply.document)
         answer.content = *reply.document;
-    else if (device < 0 || !central.isSignedIn(values["CUID"], socket->peerAddress()))
+    else if (!isKnown)
         answer.code = 1;
     else if (!fleet.state(device).onLine)
         return; // the device does not answer, and the platform waits with the client
     else
         answer = this->answer(command, device, values);
+    if (isKnown)
+        note(device, command, values, answer.code == 0);
     Script::send(socket, answer.message(command, message.headers.value("seq").toInt()), reply);
 }
 
 Answer DeviceCommands::answer(const QByteArray& command, int device, const Values& values)
 {
     if (command == "GetFileList")
-        return recordings(values);
+        return recordings(device, values);
     if (command == "RemoteRetCapPic")
-        return {};
+        return takeSnapshot(device, values);
+    if (command == "IoControl") {
+        const Channel* output = fleet.findChannel(channelOf(device, values));
+        return output && output->GUType == 3 ? Answer() : Answer::refusal(1);
+    }
     if (command == "LkCtrlCMDLock" || command == "LkCtrlCMDUNLock")
         return setLocks(device, values["LockValue"], command == "LkCtrlCMDLock");
     if (command == "GetELockState") {
         return XmlText()
             .element("GUID", fleet.devices()[size_t(device)].channel("400"))
-            .raw(lockDetails(fleet, device, 0));
+            .raw(lockDetails(fleet, device, 0, QDateTime::currentDateTimeUtc()));
     }
     if (command == "GetELockSet" || command == "SearchELockID")
         return lockSet(device);
@@ -51,37 +63,86 @@ Answer DeviceCommands::answer(const QByteArray& command, int device, const Value
     return Answer::refusal(1);
 }
 
-/// The device recorded by schedule from six to twenty-two o'clock, a file an hour, and an alarm at noon.
-Answer DeviceCommands::recordings(const Values& values) const
+Answer DeviceCommands::recordings(int device, const Values& values)
 {
     const QString format = u"yyyy-MM-dd:HH-mm-ss"_s;
-    const QDateTime start = QDateTime::fromString(values["startTime"], format);
-    const QDateTime end = QDateTime::fromString(values["endTime"], format);
-    const bool onlyDays = values.number("listKind") == 2;
-    const int wanted = values.number("recordType");
-    int left = values.number("nMaxNum");
-    const QDateTime now = QDateTime::currentDateTimeUtc().addSecs(8 * 3600);
+    const auto moment = [&](const char* name) {
+        QDateTime time = QDateTime::fromString(values[name], format);
+        time.setOffsetFromUtc(8 * 3600);
+        return time.isValid() ? time.toSecsSinceEpoch() : 0;
+    };
+    const auto text = [&](qint64 time) {
+        return QDateTime::fromSecsSinceEpoch(time, Qt::OffsetFromUTC, 8 * 3600).toString(format);
+    };
+    if (Past::isRecorderBroken(device))
+        return Answer::refusal(1);
 
+    constexpr int onlyDays = 2;
+    const bool wantsDays = values.number("listKind") == onlyDays;
+    int left = values.number("nMaxNum");
+    QString lastDay;
     XmlText files;
-    for (QDate day = start.date(); start.isValid() && day <= end.date(); day = day.addDays(1)) {
-        for (int hour = 6; hour < 22 && left > 0; ++hour) {
-            const int type = hour == 12 ? 2 : 1;
-            const QDateTime begins(day, QTime(hour, 0));
-            if (!(wanted & type) || begins > end || begins.addSecs(3600) <= start ||
-                begins.toString(format) > now.toString(format))
-                continue;
-            files.open("File")
-                .element("StartTime", begins.toString(format))
-                .element("EndTime", begins.addSecs(3599).toString(format))
-                .element("Type", type)
-                .element("Flag", 0)
-                .close("File");
-            --left;
-            if (onlyDays)
-                break;
-        }
+    for (const Recording& piece :
+         past.recordings(Keeper::Recorder, channelOf(device, values), moment("startTime"), moment("endTime"),
+                         values.number("recordType") & AllRecords)) {
+        const QString start = text(piece.start), day = start.first(10);
+        if (wantsDays && day == lastDay)
+            continue;
+        lastDay = day;
+        if (left-- <= 0)
+            break;
+        files.open("File")
+            .element("StartTime", start)
+            .element("EndTime", text(piece.end))
+            .element("Type", piece.type)
+            .element("Flag", 0)
+            .close("File");
     }
     return files;
+}
+
+Answer DeviceCommands::takeSnapshot(int device, const Values& values)
+{
+    const Channel* channel = fleet.findChannel(channelOf(device, values));
+    if (!channel || !channel->isVideo())
+        return Answer::refusal(1);
+    past.addSnapshot(channel->GUID);
+    return {};
+}
+
+QString DeviceCommands::channelOf(int device, const Values& values) const
+{
+    return fleet.devices()[size_t(device)].PUID +
+           u"%1%2"_s.arg(values.number("guType")).arg(values.number("videoId"), 2, 10, QLatin1Char('0'));
+}
+
+void DeviceCommands::note(int device, const QByteArray& command, const Values& values, bool isDone)
+{
+    constexpr int output = 2, snapshot = 4, preset = 8, remoteControl = 256, settings = 2;
+    ActionEvent event;
+    event.time = QDateTime::currentSecsSinceEpoch();
+    event.user = values["CUID"];
+    event.device = device;
+    event.isDone = isDone;
+    const bool isPreset =
+        command.endsWith("PresetPTZ") || (command == "ControlPTZ" && values["cmd"] == u"GOTO_PRESET");
+    if (command == "RemoteRetCapPic") {
+        event.type = snapshot;
+    } else if (isPreset) {
+        event.type = preset;
+        event.parameter = values[command == "ControlPTZ" ? "param" : "presetIndex"];
+    } else if (command == "IoControl") {
+        event.type = output;
+        event.subtype = values["status"] == u"TRUE" ? 1 : 2;
+    } else if (command.startsWith("Set")) {
+        event.type = remoteControl;
+        event.subtype = settings;
+    } else {
+        return;
+    }
+    event.channel =
+        event.type == remoteControl ? QByteArray("000") : channelOf(device, values).last(3).toLatin1();
+    past.add(event);
 }
 
 Answer DeviceCommands::setLocks(int device, const QString& chosen, bool sealed)

@@ -8,8 +8,8 @@ namespace demo {
 class DeviceCommands : public MessageServer
 {
 public:
-    DeviceCommands(Fleet& fleet, const Central& central, Alarms& alarms, Script& script)
-        : fleet(fleet), central(central), alarms(alarms), script(script)
+    DeviceCommands(Fleet& fleet, const Central& central, Alarms& alarms, Past& past, Script& script)
+        : fleet(fleet), central(central), alarms(alarms), past(past), script(script)
     {
     }
 
@@ -18,13 +18,18 @@ protected:
 
 private:
     Answer answer(const QByteArray& command, int device, const Values& values);
-    Answer recordings(const Values& values) const;
+    Answer recordings(int device, const Values& values);
+    Answer takeSnapshot(int device, const Values& values);
+    QString channelOf(int device, const Values& values) const;
+    /// What an operator ordered stands in the centre's log.
+    void note(int device, const QByteArray& command, const Values& values, bool isDone);
     Answer setLocks(int device, const QString& chosen, bool sealed);
     Answer lockSet(int device) const;
 
     Fleet& fleet;
     const Central& central;
     Alarms& alarms;
+    Past& past;
     Script& script;
     QHash<int, std::pair<QStringList, QStringList>> lockSets; ///< by device: in use, and their ids
 };

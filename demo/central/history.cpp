@@ -1,6 +1,6 @@
 #include "demo/central/history.h"
 
-#include <QRandomGenerator>
+#include <algorithm>
 
 #include "demo/central/alarms.h"
 #include "demo/town/town.h"
@@ -10,9 +10,6 @@ namespace demo {
 using namespace Qt::StringLiterals;
 
 namespace {
-
-constexpr qint64 pastStep = 420; ///< seconds between things that happened in the past
-constexpr size_t mostKept = 100000;
 
 /// A stretch of time that a query names, in seconds since 1970.
 struct Span
@@ -35,26 +32,16 @@ QString timeText(qint64 seconds)
     return platformTime(QDateTime::fromSecsSinceEpoch(seconds, Qt::UTC));
 }
 
-/// The part of an answer that was asked for, counted.
-class Page
+/// The events of a stretch of time.
+template <typename Event>
+auto within(const std::deque<Event>& events, const Span& span)
 {
-public:
-    explicit Page(const Values& filter) : before(filter.number("Pos")), most(filter.number("nMaxNum")) {}
-
-    /// Whether the next row that matches belongs to it.
-    bool takesNext() { return before-- <= 0 && count < most && ++count; }
-    void add(const QByteArray& row) { rows += row; }
-    Answer answer(const QByteArray& head = {}) const
-    {
-        return XmlText().element("Num", count).raw(head).raw(rows);
-    }
-
-private:
-    int before;
-    int most;
-    int count = 0;
-    QByteArray rows;
-};
+    const auto begin = std::lower_bound(events.begin(), events.end(), span.start,
+                                        [](const Event& event, qint64 time) { return event.time < time; });
+    const auto end = std::upper_bound(begin, events.end(), span.end,
+                                      [](qint64 time, const Event& event) { return time < event.time; });
+    return std::pair(begin, end);
+}
 
 /// Type and subtype of an alarm in the log.
 std::pair<int, int> logTypes(int alarmType, bool begins)
@@ -94,10 +81,10 @@ std::pair<int, int> logTypes(int alarmType, bool begins)
     return {4, number < 25 ? number + 1 : 975 + number};
 }
 
-XmlText& addPosition(XmlText& row, double lng, double lat, const QByteArray& end = {})
+XmlText& addPosition(XmlText& row, QPointF place, const QByteArray& end = {})
 {
-    return row.element("Latitude" + end, lat, 7)
-        .element("Longitude" + end, lng, 7)
+    return row.element("Latitude" + end, place.y(), 7)
+        .element("Longitude" + end, place.x(), 7)
         .element("LatitudeOffset" + end, streetMapOffset.y(), 7)
         .element("LongitudeOffset" + end, streetMapOffset.x(), 7)
         .element("LatitudeDir" + end, u"N"_s)
@@ -106,59 +93,88 @@ XmlText& addPosition(XmlText& row, double lng, double lat, const QByteArray& end
 
 } // namespace
 
-History::History(const Fleet& fleet) : fleet(fleet), started(QDateTime::currentSecsSinceEpoch()) {}
-
-void History::addAlarm(int device, int alarmType, bool begins, const QByteArray& channel)
-{
-    const DeviceState& state = fleet.state(device);
-    recentAlarms.push_back(
-        {QDateTime::currentSecsSinceEpoch(), device, alarmType, begins, channel, state.lng, state.lat});
-    if (recentAlarms.size() > mostKept)
-        recentAlarms.pop_front();
-}
-
 void History::addLogin(const QString& user, const QString& address, bool isLogin)
 {
-    recentLogins.push_back({QDateTime::currentSecsSinceEpoch(), user, address, isLogin});
-    if (recentLogins.size() > mostKept)
-        recentLogins.pop_front();
+    past.add(LoginEvent{QDateTime::currentSecsSinceEpoch(), user, address, isLogin});
 }
 
-History::Alarm History::pastAlarm(qint64 number) const
+/// What an alarm must be to be in the answer.
+struct History::AlarmFilter
 {
-    QRandomGenerator random(quint32(number * 2654435761u));
-    const std::vector<int>& types = allAlarmTypes();
-    const std::vector<QPointF>& nodes = Town::instance().nodes;
-    const QPointF where = Plane::toDegrees(nodes[size_t(random.bounded(int(nodes.size())))]);
-    return {number * pastStep + random.bounded(int(pastStep)),
-            random.bounded(fleet.vehicleCount()),
-            types[size_t(random.bounded(int(types.size())))],
-            random.bounded(2) == 0,
-            "001",
-            where.x(),
-            where.y()};
-}
+    AlarmFilter(const Fleet& fleet, const Values& values)
+        : fleet(fleet),
+          type(values["AlarmType"].isEmpty() ? -1 : values.number("AlarmType")),
+          device(values["PUID"].isEmpty() ? -1 : fleet.find(values["PUID"])),
+          isOfDevice(!values["PUID"].isEmpty()),
+          areaId(values["AreaID"]),
+          card(values["ICID"]),
+          subtypes(values["AlarmSubType"])
+    {
+    }
 
-bool History::matches(const Alarm& alarm, const Values& filter) const
+    bool matches(const AlarmEvent& alarm) const
+    {
+        const auto [itsType, subtype] = logTypes(alarm.alarmType, alarm.begins);
+        // Only those that channels raise have an end in the log.
+        if (!alarm.begins && itsType > 3 && itsType != 18)
+            return false;
+        const Device& itsDevice = fleet.devices()[size_t(alarm.device)];
+        if ((type >= 0 && type != itsType) || (isOfDevice && device != alarm.device) ||
+            (!areaId.isEmpty() && areaId != fleet.areas()[size_t(itsDevice.area)].id) ||
+            (!card.isEmpty() && (itsType != 5 || card != itsDevice.card())))
+            return false;
+        // A character for each subtype; fences and lines follow the vehicle's own alarms.
+        const int digit = subtype < 1000 ? subtype : subtype - 973;
+        return subtypes.isEmpty() || (digit < subtypes.size() && subtypes[digit] != u'0');
+    }
+
+    const Fleet& fleet;
+    int type;
+    int device;
+    bool isOfDevice;
+    QString areaId;
+    QString card;
+    QString subtypes;
+};
+
+size_t History::placeOf(const QByteArray& query, int rows) const
 {
-    const auto [type, subtype] = logTypes(alarm.alarmType, alarm.begins);
-    const Device& device = fleet.devices()[size_t(alarm.device)];
-    if (const QString wanted = filter["AlarmType"]; !wanted.isEmpty() && wanted.toInt() != type)
-        return false;
-    if (const QString wanted = filter["PUID"]; !wanted.isEmpty() && wanted != device.PUID)
-        return false;
-    if (const QString wanted = filter["AreaID"];
-        !wanted.isEmpty() && wanted != fleet.areas()[size_t(device.area)].id)
-        return false;
-    if (const QString wanted = filter["ICID"]; !wanted.isEmpty() && (type != 5 || wanted != device.card()))
-        return false;
-    // A character for each subtype; fences and lines follow the vehicle's own alarms.
-    const QString wanted = filter["AlarmSubType"];
-    const int digit = subtype < 1000 ? subtype : subtype - 973;
-    return wanted.isEmpty() || (digit < wanted.size() && wanted[digit] != u'0');
+    for (const Bookmark& bookmark : bookmarks) {
+        if (bookmark.rows == rows && bookmark.query == query)
+            return bookmark.event;
+    }
+    return 0;
 }
 
-QByteArray History::row(const Alarm& alarm) const
+Answer History::alarms(const Values& values)
+{
+    constexpr size_t mostBookmarks = 32;
+    const AlarmFilter filter(fleet, values);
+    const std::deque<AlarmEvent>& events = past.alarms();
+    const auto [begin, end] = within(events, Span(values));
+    const int before = values.number("Pos"), most = values.number("nMaxNum");
+
+    QByteArray query;
+    for (const char* name : {"StartTime", "EndTime", "AlarmType", "PUID", "AreaID", "ICID", "AlarmSubType"})
+        query += values[name].toUtf8() + '&';
+    const size_t marked = before > 0 ? placeOf(query, before) : 0;
+    auto event = marked > 0 ? events.begin() + qptrdiff(marked) : begin;
+    int toSkip = marked > 0 ? 0 : before;
+    int count = 0;
+    QByteArray rows;
+    for (; event < end && count < most; ++event) {
+        if (!filter.matches(*event) || toSkip-- > 0)
+            continue;
+        rows += row(*event);
+        ++count;
+    }
+    bookmarks.push_front({query, before + count, size_t(event - events.begin())});
+    if (bookmarks.size() > mostBookmarks)
+        bookmarks.pop_back();
+    return XmlText().element("Num", count).element("SessionID", 1).raw(rows);
+}
+
+QByteArray History::row(const AlarmEvent& alarm) const
 {
     const Device& device = fleet.devices()[size_t(alarm.device)];
     const auto [type, subtype] = logTypes(alarm.alarmType, alarm.begins);
@@ -173,121 +189,96 @@ QByteArray History::row(const Alarm& alarm) const
             .element("PUName", device.name);
         return row.close("AlarmEventLog").text();
     }
+
+    const Whereabouts there = past.whereabouts(alarm.device, alarm.time);
     row.element("AlarmSubType", subtype);
     if (type == 30) {
-        const Device& other = fleet.devices()[size_t(alarm.device + 1) % size_t(fleet.vehicleCount())];
+        const int otherVehicle = (alarm.device + 1) % fleet.vehicleCount();
+        const Device& other = fleet.devices()[size_t(otherVehicle)];
         row.element("PUID1", device.PUID).element("PUName1", device.name);
-        addPosition(row, alarm.lng, alarm.lat, "1");
+        addPosition(row, there.place, "1");
         row.element("PUID2", other.PUID).element("PUName2", other.name);
-        addPosition(row, alarm.lng + 0.0002, alarm.lat, "2");
+        addPosition(row, there.place + QPointF(0.0002, 0), "2");
         return row.close("AlarmEventLog").text();
     }
-    if (type == 5)
+    if (type == 5) {
         row.element("ICID", device.card()).element("ICOwnName", device.driver);
-    else
-        row.element("GUID", device.PUID + QString::fromLatin1(alarm.channel))
-            .element("GUName", device.name)
-            .element("ParkTime", alarm.alarmType == 1549 ? 1260 : 0);
+    } else {
+        const QString GUID = device.PUID + QString::fromLatin1(alarm.channel);
+        const Channel* channel = fleet.findChannel(GUID);
+        row.element("GUID", GUID)
+            .element("GUName", channel ? channel->name : device.name)
+            .element("ParkTime", alarm.minutes);
+    }
     if (type == 7)
-        row.raw(lockDetails(fleet, alarm.device, alarm.alarmType))
-            .element("AlarmText", alarmText(alarm.alarmType));
-    row.element("Status", u"A"_s);
-    addPosition(row, alarm.lng, alarm.lat);
+        row.raw(lockDetails(fleet, alarm.device, alarm.alarmType, QDateTime::fromSecsSinceEpoch(alarm.time)))
+            .element("AlarmText", AlarmTypes::text(alarm.alarmType));
+    row.element("Status", there.hasFix ? u"A"_s : u"V"_s);
+    addPosition(row, there.place);
     return row.close("AlarmEventLog").text();
-}
-
-Answer History::alarms(const Values& filter) const
-{
-    const Span span(filter);
-    Page page(filter);
-    const auto take = [&](const Alarm& alarm) {
-        if (span.contains(alarm.time) && matches(alarm, filter) && page.takesNext())
-            page.add(row(alarm));
-    };
-    for (qint64 number = span.start / pastStep; number < std::min(span.end, started) / pastStep; ++number)
-        take(pastAlarm(number));
-    for (const Alarm& alarm : recentAlarms)
-        take(alarm);
-    return page.answer(XmlText().element("SessionID", 1).text());
 }
 
 Answer History::actions(const Values& filter) const
 {
-    constexpr int types[] = {1, 2, 4, 8, 32, 64, 256};
-    const Span span(filter);
-    Page page(filter);
-    const int touch = filter.number("TouchType");
-    const int wantedType = filter.number("ActionType");
-    const int wantedSubtype = filter.number("SubActionType");
-    for (qint64 number = span.start / pastStep; number <= std::min(span.end, started) / pastStep; ++number) {
-        QRandomGenerator random(quint32(number * 40503 + 7));
-        const Device& device = fleet.devices()[size_t(random.bounded(fleet.vehicleCount()))];
-        const qint64 time = number * pastStep + random.bounded(int(pastStep));
-        const int type = types[random.bounded(int(std::size(types)))];
-        const int subtype = type == 2                  ? 1 + random.bounded(2)
-                            : type == 1 || type == 256 ? 1 + random.bounded(3)
-                                                       : 0;
-        const bool byAlarm = random.bounded(3) == 0;
-        if (!span.contains(time) || (wantedType != 0 && wantedType != type) ||
-            (wantedSubtype != 0 && wantedSubtype != subtype) || (touch != 0 && touch != 1 + byAlarm) ||
-            !page.takesNext())
+    const int touch = filter.number("TouchType"), type = filter.number("ActionType"),
+              subtype = filter.number("SubActionType");
+    const std::deque<ActionEvent>& events = past.actions();
+    const auto [begin, end] = within(events, Span(filter));
+    int toSkip = filter.number("Pos"), count = 0;
+    const int most = filter.number("nMaxNum");
+    XmlText rows;
+    for (auto event = begin; event != end && count < most; ++event) {
+        const bool byCentre = event->user.isEmpty();
+        if ((type != 0 && type != event->type) || (subtype != 0 && subtype != event->subtype) ||
+            (touch != 0 && touch != (byCentre ? 2 : 1)) || toSkip-- > 0)
             continue;
-        page.add(XmlText()
-                     .open("ActionLog")
-                     .element("ID", number % 1000000)
-                     .element("ActionTime", timeText(time))
-                     .element("IsRelation", byAlarm)
-                     .element("ActionType", type)
-                     .element("SubType", subtype)
-                     .element("ActionID", byAlarm ? u"1537"_s : u"operator"_s)
-                     .element("ActionObjectID", byAlarm ? device.PUID : u"operator"_s)
-                     .element("ActionObjectName", byAlarm ? device.name : u"operator"_s)
-                     .element("ActionDestID", device.channel("001"))
-                     .element("ActionDestName", device.name)
-                     .element("ActionParm", QString())
-                     .element("ActionResult", random.bounded(12) != 0)
-                     .close("ActionLog")
-                     .text());
+        ++count;
+        const Device& device = fleet.devices()[size_t(event->device)];
+        const QString GUID = device.PUID + QString::fromLatin1(event->channel);
+        const Channel* channel = fleet.findChannel(GUID);
+        rows.open("ActionLog")
+            .element("ID", event - events.begin() + 1)
+            .element("ActionTime", timeText(event->time))
+            .element("IsRelation", byCentre)
+            .element("ActionType", event->type)
+            .element("SubType", event->subtype)
+            .element("ActionID", byCentre ? QString::number(AlarmTypes::speeding) : event->user)
+            .element("ActionObjectID", byCentre ? device.PUID : event->user)
+            .element("ActionObjectName", byCentre ? device.name : event->user)
+            .element("ActionDestID", GUID)
+            .element("ActionDestName", channel ? device.name + u' ' + channel->name : device.name)
+            .element("ActionParm", event->parameter)
+            .element("ActionResult", event->isDone)
+            .close("ActionLog");
     }
-    return page.answer();
+    return XmlText().element("Num", count).raw(rows.text());
 }
 
-Answer History::logins(const Values& filter) const
+Answer History::logins(const Values& filter, const Account& reader) const
 {
-    const Span span(filter);
     const QString user = filter["User"];
-    Page page(filter);
-    qint64 number = 0;
-    const auto take = [&](const Login& login) {
-        ++number;
-        if (!span.contains(login.time) || (user != u"NULL" && user != login.user) || !page.takesNext())
-            return;
-        page.add(XmlText()
-                     .open("UserLog")
-                     .element("ID", number)
-                     .element("User", login.user)
-                     .element("Time", timeText(login.time))
-                     .element("UserIP", login.address)
-                     .element("ActionType", login.isLogin)
-                     .close("UserLog")
-                     .text());
-    };
-    // In the past everybody worked from half past seven to five.
-    constexpr qint64 day = 86400;
-    const QStringList users{u"admin"_s, u"operator"_s, u"guest"_s};
-    for (qint64 today = span.start / day; today <= std::min(span.end, started - day) / day; ++today) {
-        const qint64 morning = today * day - 1800;
-        for (const bool isLogin : {true, false}) {
-            for (const QString& name : users) {
-                const qint64 late = (today * 37 + name.size() * 101) % 900;
-                take({morning + late + (isLogin ? 0 : 34200), name, u"10.20.1.%1"_s.arg(10 + name.size()),
-                      isLogin});
-            }
-        }
+    if (reader.level != 1 && user != QLatin1String(reader.name))
+        return Answer::refusal(4);
+    const std::deque<LoginEvent>& events = past.logins();
+    const Span span(filter);
+    // Pos is the ID of the first record wanted.
+    const int first = std::max(1, filter.number("Pos")), most = filter.number("nMaxNum");
+    int count = 0;
+    XmlText rows;
+    for (int id = first; id <= int(events.size()) && count < most; ++id) {
+        const LoginEvent& event = events[size_t(id) - 1];
+        if (!span.contains(event.time) || (user != u"NULL" && user != event.user))
+            continue;
+        ++count;
+        rows.open("UserLog")
+            .element("ID", id)
+            .element("User", event.user)
+            .element("Time", timeText(event.time))
+            .element("UserIP", event.address)
+            .element("ActionType", event.isLogin)
+            .close("UserLog");
     }
-    for (const Login& login : recentLogins)
-        take(login);
-    return page.answer();
+    return XmlText().element("Num", count).raw(rows.text());
 }
 
 } // namespace demo

@@ -1,50 +1,39 @@
 #pragma once
 
-#include <deque>
-
-#include "demo/fleet/fleet.h"
+#include "demo/central/accounts.h"
+#include "demo/past/past.h"
 #include "demo/wire/answer.h"
 
 namespace demo {
 
-/// The centre's logs: what happens now, and a past that is made up the same way every time it is asked for.
+/// Answers what clients ask of the centre's logs.
 class History
 {
 public:
-    explicit History(const Fleet& fleet);
+    History(const Fleet& fleet, Past& past) : fleet(fleet), past(past) {}
 
-    void addAlarm(int device, int alarmType, bool begins, const QByteArray& channel);
     void addLogin(const QString& user, const QString& address, bool isLogin);
 
-    Answer alarms(const Values& filter) const;
+    Answer alarms(const Values& filter);
     Answer actions(const Values& filter) const;
-    Answer logins(const Values& filter) const;
+    /// Only administrators see what others did.
+    Answer logins(const Values& filter, const Account& reader) const;
 
 private:
-    struct Alarm
+    struct AlarmFilter;
+    /// Where the next page of a long answer begins, so that nobody counts through all before it again.
+    struct Bookmark
     {
-        qint64 time; ///< seconds since 1970
-        int device;
-        int alarmType; ///< as in pushes
-        bool begins;
-        QByteArray channel;
-        double lng, lat;
+        QByteArray query;
+        int rows;     ///< given so far
+        size_t event; ///< the next one to look at
     };
-    struct Login
-    {
-        qint64 time;
-        QString user;
-        QString address;
-        bool isLogin;
-    };
-    Alarm pastAlarm(qint64 number) const;
-    bool matches(const Alarm& alarm, const Values& filter) const;
-    QByteArray row(const Alarm& alarm) const;
+    size_t placeOf(const QByteArray& query, int rows) const;
+    QByteArray row(const AlarmEvent& alarm) const;
 
     const Fleet& fleet;
-    qint64 started; ///< seconds since 1970; before it the past is made up
-    std::deque<Alarm> recentAlarms;
-    std::deque<Login> recentLogins;
+    Past& past;
+    std::deque<Bookmark> bookmarks; ///< the latest
 };
 
 } // namespace demo

@@ -7,14 +7,11 @@ using namespace std::chrono_literals;
 namespace {
 
 constexpr int parts = 20; ///< of the fleet, one after the other within a second
-constexpr int speedingAlarm = 1537;
-constexpr int parkedAlarm = 1549;
-constexpr double longestParking = 900;
 
 } // namespace
 
-Liveliness::Liveliness(Fleet& fleet, Traffic& traffic, Central& central, Alarms& alarms, quint32 seed)
-    : fleet(fleet), traffic(traffic), central(central), alarms(alarms), random(seed)
+Liveliness::Liveliness(Fleet& fleet, Drives& drives, Central& central, Alarms& alarms, quint32 seed)
+    : fleet(fleet), drives(drives), central(central), alarms(alarms), random(seed)
 {
     connect(&driving, &QTimer::timeout, this, &Liveliness::drive);
     driving.setTimerType(Qt::PreciseTimer);
@@ -25,20 +22,28 @@ Liveliness::Liveliness(Fleet& fleet, Traffic& traffic, Central& central, Alarms&
 
 void Liveliness::drive()
 {
+    const qint64 now = QDateTime::currentSecsSinceEpoch();
     QByteArray positions;
     for (int i = part; i < fleet.vehicleCount(); i += parts) {
-        traffic.move(i, 1);
-        if (!fleet.state(i).onLine)
+        const Whereabouts there = drives.at(i, now);
+        DeviceState& state = fleet.state(i);
+        state.lng = there.place.x();
+        state.lat = there.place.y();
+        state.speed = there.speed;
+        state.heading = there.heading;
+        state.mileage = there.mileage;
+        state.engine = there.engine;
+        if (!state.onLine)
             continue;
         positions += fleet.gpsInfo(i);
-        watch(i);
+        watch(i, there);
     }
     part = (part + 1) % parts;
     if (!positions.isEmpty())
         central.push("GPSInfoNotify", positions, NotifyPositions);
 }
 
-void Liveliness::watch(int vehicle)
+void Liveliness::watch(int vehicle, const Whereabouts& there)
 {
     const auto follow = [&](QSet<int>& known, bool isSo, int alarmType) {
         if (isSo == known.contains(vehicle))
@@ -49,24 +54,24 @@ void Liveliness::watch(int vehicle)
         else
             known.remove(vehicle);
     };
-    follow(speeding, traffic.isSpeeding(vehicle), speedingAlarm);
-    follow(parkedTooLong, traffic.standing(vehicle) > longestParking, parkedAlarm);
+    follow(speeding, there.isSpeeding, AlarmTypes::speeding);
+    follow(parkedTooLong, there.parksTooLong, AlarmTypes::parked);
 }
 
 /// Something of every kind in turn.
 void Liveliness::surprise()
 {
-    const std::vector<int>& types = allAlarmTypes();
+    const std::vector<int>& types = AlarmTypes::all();
     constexpr size_t step = 29; // a prime: every type has its turn, and neighbours are of different kinds
     nextSurprise = (nextSurprise + step) % types.size();
     int type = types[nextSurprise];
-    const int vehicle = vehicleFor(type);
+    const int vehicle = AlarmTypes::vehicleFor(type, fleet, random);
     if (type == 0 || type == 1)
         return alarms.raise(vehicle, fleet.state(vehicle).onLine ? 1 : 0, true, "000");
-    if (!fleet.state(vehicle).onLine || type == speedingAlarm || type == parkedAlarm)
+    if (!fleet.state(vehicle).onLine || type == AlarmTypes::speeding || type == AlarmTypes::parked)
         return;
 
-    const bool ofChannel = type < 300;
+    const bool ofChannel = AlarmTypes::isOfChannel(type);
     if (ofChannel && type != 287) {
         // Behind a gateway they have types of their own.
         const bool isBehindGateway = fleet.domainOf(fleet.devices()[size_t(vehicle)]).type == 1;
@@ -76,15 +81,6 @@ void Liveliness::surprise()
     alarms.raise(vehicle, type, true, channel);
     if (ofChannel)
         QTimer::singleShot(20s, this, [=, this] { alarms.raise(vehicle, type, false, channel); });
-}
-
-int Liveliness::vehicleFor(int alarmType)
-{
-    const bool needsLocks = alarmType > 1648 && alarmType < 1792;
-    int vehicle = random.bounded(fleet.vehicleCount());
-    for (int i = 0; needsLocks && i < fleet.vehicleCount() && !fleet.devices()[size_t(vehicle)].hasLocks; ++i)
-        vehicle = (vehicle + 1) % fleet.vehicleCount();
-    return vehicle;
 }
 
 } // namespace demo

@@ -3,7 +3,7 @@
 #include <QTimer>
 
 #include "demo/central/alarms.h"
-#include "demo/fleet/traffic.h"
+#include "demo/fleet/drives.h"
 
 namespace demo {
 
@@ -12,16 +12,15 @@ namespace demo {
 class Liveliness : public QObject
 {
 public:
-    Liveliness(Fleet& fleet, Traffic& traffic, Central& central, Alarms& alarms, quint32 seed);
+    Liveliness(Fleet& fleet, Drives& drives, Central& central, Alarms& alarms, quint32 seed);
 
 private:
     void drive();
-    void watch(int vehicle);
+    void watch(int vehicle, const Whereabouts& there);
     void surprise();
-    int vehicleFor(int alarmType);
 
     Fleet& fleet;
-    Traffic& traffic;
+    Drives& drives;
     Central& central;
     Alarms& alarms;
     QRandomGenerator random;

@@ -60,7 +60,7 @@ Answer Queries::answer(const QByteArray& command, const Request& request)
         {"QueryMduInfo",
          [](Queries& q, const Request& r) { return q.servers(r, u"流媒体服务器"_s, q.ports.signalling()); }},
         {"QueryMsuInfo",
-         [](Queries& q, const Request& r) { return q.servers(r, u"存储服务器"_s, q.ports.storage()); }},
+         [](Queries& q, const Request& r) { return q.servers(r, u"存储服务器"_s, q.ports.recordings()); }},
         {"MapServerListReq", &Queries::mapServers},
         {"DeviceListReq", &Queries::deviceList},
         {"GetEndGpsInfo", &Queries::lastPositions},
@@ -83,7 +83,8 @@ Answer Queries::answer(const QByteArray& command, const Request& request)
         {"SETPuMapGasStation", [](Queries& q, const Request& r) { return q.mapObjects.assign(r.values); }},
         {"BatchLkCtrlCMDUNLock", &Queries::unlock},
         {"QueryCUUserInfo", &Queries::users},
-        {"QueryLoginLog", [](Queries& q, const Request& r) { return q.history.logins(r.values); }},
+        {"QueryLoginLog",
+         [](Queries& q, const Request& r) { return q.history.logins(r.values, *r.account); }},
         {"QueryCenterActionLog", [](Queries& q, const Request& r) { return q.history.actions(r.values); }},
         {"QueryAlarmEventLog", [](Queries& q, const Request& r) { return q.history.alarms(r.values); }},
     };
@@ -232,7 +233,7 @@ Answer Queries::recordingServers(const Request& request) const
         .element("VodServerName", u"存储服务器"_s)
         .element("VodServerIp", request.server)
         .element("VodServerID", u"1"_s)
-        .element("VodServerPort", ports.storage())
+        .element("VodServerPort", ports.recordings())
         .close("VodServer");
 }
 
@@ -249,24 +250,29 @@ Answer Queries::unlock(const Request& request)
     return {};
 }
 
+/// Right: 0 ordinary users, 1 administrators, 2 oneself.
 Answer Queries::users(const Request& request) const
 {
-    if (request.account->level != 1)
+    const int wanted = request.values.number("Right");
+    if (request.account->level != 1 && wanted != 2)
         return Answer::refusal(4);
-    const int before = request.values.number("Pos");
-    const int end = std::min(int(std::size(accounts)), before + request.values.number("nMaxNum"));
-    XmlText list;
-    list.element("Num", std::max(0, end - before));
-    for (int i = before; i < end; ++i) {
-        const QString name = QString::fromLatin1(accounts[i].name);
-        list.open("CUUserInfo")
+    int toSkip = request.values.number("Pos"), count = 0;
+    const int most = request.values.number("nMaxNum");
+    XmlText rows;
+    for (const Account& account : accounts) {
+        const bool isWanted = wanted == 2 ? &account == request.account : wanted == (account.level == 1);
+        if (!isWanted || toSkip-- > 0 || count >= most)
+            continue;
+        ++count;
+        const QString name = QString::fromLatin1(account.name);
+        rows.open("CUUserInfo")
             .element("User", name)
             .element("Reserve1", request.usersSignedIn.contains(name))
             .element("ActiveTime", u"2026-01-01 00:00:00"_s)
             .element("ActiveTerm", u"2030-12-31 23:59:59"_s)
             .close("CUUserInfo");
     }
-    return list;
+    return XmlText().element("Num", count).raw(rows.text());
 }
 
 } // namespace demo

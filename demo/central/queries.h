@@ -2,6 +2,7 @@
 
 #include <QHostAddress>
 
+#include "demo/central/accounts.h"
 #include "demo/fleet/fleet.h"
 #include "demo/wire/answer.h"
 
@@ -10,22 +11,14 @@ namespace demo {
 class History;
 class MapObjects;
 
-/// A user of the platform; all have the same password.
-struct Account
-{
-    const char* name;
-    int level;   ///< 1 administrator, 2 operator, 3 guest
-    int verdict; ///< what a login with the right password comes to
-};
-
 struct Ports
 {
     quint16 session = 0;
     quint16 commands() const { return session + 1; }
     quint16 signalling() const { return session + 2; }
     quint16 media() const { return session + 3; }
-    quint16 map() const { return session + 4; }
-    quint16 storage() const { return session + 5; } ///< and the one after it for playback; nobody listens yet
+    quint16 recordings() const { return signalling() + 2; } ///< of storage servers and recorders alike
+    quint16 map() const { return session + 5; }
 };
 
 /// Answers what clients ask on their session.

@@ -79,6 +79,9 @@ void Fleet::addVehicle(int index, quint32 seed)
     };
     for (int i = 0; i < cameras; ++i)
         add(u"0%1"_s.arg(i + 1, 2, 10, QLatin1Char('0')), cameraNames[i].toString(), 1, i == 7);
+    // Some recorders have a smaller second stream of each camera.
+    for (int i = 0; i < cameras && index % 6 == 3; ++i)
+        add(u"60%1"_s.arg(i + 1), cameraNames[i].toString() + u" 子码流"_s, 6);
     add(u"201"_s, u"紧急按钮"_s, 2);
     add(u"301"_s, u"警示灯"_s, 3);
     if (device.hasLocks)

@@ -21,7 +21,7 @@ int main(int argc, char* argv[])
             QLatin1String(DemoPlatform::Password)));
     parser.addHelpOption();
     parser.addOption(
-        {u"port"_s, u"Port of the session; the four after it are used too. 0: any"_s, u"N"_s, u"9000"_s});
+        {u"port"_s, u"Port of the session; the five after it are used too. 0: any"_s, u"N"_s, u"9000"_s});
     parser.addOption({u"vehicles"_s, u"Size of the fleet"_s, u"N"_s, u"60"_s});
     parser.addOption({u"seed"_s, u"The same seed makes the same fleet"_s, u"N"_s, u"1"_s});
     parser.addOption({u"height"_s, u"Height of live pictures, 360 or 720"_s, u"N"_s, u"360"_s});
@@ -33,12 +33,13 @@ int main(int argc, char* argv[])
                                  .lively = true,
                                  .pictureHeight = parser.value(u"height"_s).toInt()});
     if (platform.port() == 0) {
-        std::fprintf(stderr, "Port %s or one of the four after it is taken.\n",
+        std::fprintf(stderr, "Port %s or one of the five after it is taken.\n",
                      qPrintable(parser.value(u"port"_s)));
         return 1;
     }
-    std::printf("session %d, device commands %d, media %d and %d, map %d\n", platform.port(),
-                platform.port() + 1, platform.port() + 2, platform.port() + 3, platform.port() + 4);
+    std::printf("session %d, device commands %d, media %d and %d, recordings %d, map %d\n", platform.port(),
+                platform.port() + 1, platform.port() + 2, platform.port() + 3, platform.port() + 4,
+                platform.port() + 5);
     std::fflush(stdout);
 
     std::signal(SIGINT, [](int) { std::_Exit(0); });
