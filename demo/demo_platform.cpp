@@ -13,6 +13,7 @@
 #include "demo/central/map_objects.h"
 #include "demo/map/map_server.h"
 #include "demo/media/media_server.h"
+#include "demo/storage/storage_server.h"
 
 using namespace demo;
 
@@ -30,7 +31,9 @@ public:
           central(queries, history, script),
           alarms(fleet, central, past),
           commands(fleet, central, alarms, past, script),
-          media(fleet, central, script, ports, options.pictureHeight),
+          cameras(options.pictureHeight),
+          media(fleet, central, cameras, script, ports),
+          storage(fleet, past, central, cameras, script),
           map(script)
     {
         drives.spread(fleet);
@@ -51,7 +54,7 @@ public:
     bool listen()
     {
         const bool all = central.listen(ports.session) && commands.listen(ports.commands()) &&
-                         media.listen() && map.listen(ports.map());
+                         media.listen() && storage.listen(ports.recordings()) && map.listen(ports.map());
         if (!all)
             close();
         return all;
@@ -61,6 +64,7 @@ public:
         central.close();
         commands.close();
         media.close();
+        storage.close();
         map.close();
     }
 
@@ -86,7 +90,9 @@ public:
     Central central;
     Alarms alarms;
     DeviceCommands commands;
+    Cameras cameras;
     MediaServer media;
+    StorageServer storage;
     MapServer map;
     std::optional<Liveliness> liveliness;
 
@@ -286,6 +292,26 @@ void DemoPlatform::stopMedia()
 void DemoPlatform::startMedia()
 {
     thread->run([](Servers& platform) { platform.listening = platform.media.listen(); });
+}
+
+int DemoPlatform::recordedStreamCount() const
+{
+    return thread->run([](Servers& platform) { return platform.storage.streamCount(); });
+}
+
+void DemoPlatform::slowRecordings(int bytesPerSecond)
+{
+    thread->run([=](Servers& platform) { platform.storage.bytesPerSecond = bytesPerSecond; });
+}
+
+void DemoPlatform::stallRecordings(bool stalled, const QString& GUID)
+{
+    thread->run([&](Servers& platform) { platform.storage.stall(GUID, stalled); });
+}
+
+void DemoPlatform::cutRecordings()
+{
+    thread->run([](Servers& platform) { platform.storage.cut(); });
 }
 
 void DemoPlatform::stop()

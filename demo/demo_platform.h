@@ -83,6 +83,16 @@ public:
     void stopMedia();
     void startMedia();
 
+    // --- Recordings ---
+
+    int recordedStreamCount() const;
+    /// Of each stream; 0: as fast as clients take it.
+    void slowRecordings(int bytesPerSecond);
+    /// Streams stay open, but no frame comes: of one channel or of all.
+    void stallRecordings(bool stalled, const QString& GUID = {});
+    /// The connections of all streams end in the middle of a frame.
+    void cutRecordings();
+
     // --- What happens to the platform ---
 
     /// Every connection is closed and no new one accepted, until start().

@@ -10,4 +10,29 @@ struct Account
     int verdict; ///< what a login with the right password comes to
 };
 
+/// What a user may do with a device, summed.
+namespace Right {
+enum
+{
+    SeeSettings = 1,
+    ChangeSettings = 2,
+    Talk = 4,
+    Alarms = 8,
+    Playback = 16,
+    Pictures = 32,
+    Record = 64,
+    Seal = 256,
+    Unseal = 512,
+    Sound = 1024
+};
+}
+/// To every device.
+inline int rightsOf(const Account& account)
+{
+    using namespace Right;
+    constexpr int guest = Right::Alarms | Playback;
+    constexpr int anOperator = guest | Talk | Pictures | Record | Seal | Unseal | Sound | SeeSettings;
+    return account.level == 3 ? guest : account.level == 2 ? anOperator : anOperator | ChangeSettings;
+}
+
 } // namespace demo

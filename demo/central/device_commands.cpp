@@ -65,15 +65,6 @@ Answer DeviceCommands::answer(const QByteArray& command, int device, const Value
 
 Answer DeviceCommands::recordings(int device, const Values& values)
 {
-    const QString format = u"yyyy-MM-dd:HH-mm-ss"_s;
-    const auto moment = [&](const char* name) {
-        QDateTime time = QDateTime::fromString(values[name], format);
-        time.setOffsetFromUtc(8 * 3600);
-        return time.isValid() ? time.toSecsSinceEpoch() : 0;
-    };
-    const auto text = [&](qint64 time) {
-        return QDateTime::fromSecsSinceEpoch(time, Qt::OffsetFromUTC, 8 * 3600).toString(format);
-    };
     if (Past::isRecorderBroken(device))
         return Answer::refusal(1);
 
@@ -83,9 +74,9 @@ Answer DeviceCommands::recordings(int device, const Values& values)
     QString lastDay;
     XmlText files;
     for (const Recording& piece :
-         past.recordings(Keeper::Recorder, channelOf(device, values), moment("startTime"), moment("endTime"),
-                         values.number("recordType") & AllRecords)) {
-        const QString start = text(piece.start), day = start.first(10);
+         past.recordings(Keeper::Recorder, channelOf(device, values), fromRequestTime(values["startTime"]),
+                         fromRequestTime(values["endTime"]), values.number("recordType") & AllRecords)) {
+        const QString start = toRequestTime(piece.start), day = start.first(10);
         if (wantsDays && day == lastDay)
             continue;
         lastDay = day;
@@ -93,7 +84,7 @@ Answer DeviceCommands::recordings(int device, const Values& values)
             break;
         files.open("File")
             .element("StartTime", start)
-            .element("EndTime", text(piece.end))
+            .element("EndTime", toRequestTime(piece.end))
             .element("Type", piece.type)
             .element("Flag", 0)
             .close("File");

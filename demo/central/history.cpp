@@ -36,11 +36,7 @@ QString timeText(qint64 seconds)
 template <typename Event>
 auto within(const std::deque<Event>& events, const Span& span)
 {
-    const auto begin = std::lower_bound(events.begin(), events.end(), span.start,
-                                        [](const Event& event, qint64 time) { return event.time < time; });
-    const auto end = std::upper_bound(begin, events.end(), span.end,
-                                      [](qint64 time, const Event& event) { return time < event.time; });
-    return std::pair(begin, end);
+    return std::pair(firstAt(events, span.start), firstAt(events, span.end + 1));
 }
 
 /// Type and subtype of an alarm in the log.

@@ -17,26 +17,6 @@ constexpr Account accounts[] = {{"admin", 1, 0},     {"operator", 2, 0},     {"g
                                 {"locked", 2, 3},    {"crowded", 2, 4},      {"expired", 2, 6},
                                 {"elsewhere", 2, 7}, {"unlicensed", 2, 1403}};
 
-enum Right
-{
-    SeeSettings = 1,
-    ChangeSettings = 2,
-    Talk = 4,
-    Alarms = 8,
-    Playback = 16,
-    Pictures = 32,
-    Record = 64,
-    Seal = 256,
-    Unseal = 512,
-    Sound = 1024
-};
-int rightsOf(const Account& account)
-{
-    constexpr int guest = Alarms | Playback;
-    constexpr int anOperator = guest | Talk | Pictures | Record | Seal | Unseal | Sound | SeeSettings;
-    return account.level == 3 ? guest : account.level == 2 ? anOperator : anOperator | ChangeSettings;
-}
-
 } // namespace
 
 const Account* Queries::findAccount(const QString& user)
@@ -232,7 +212,7 @@ Answer Queries::recordingServers(const Request& request) const
         .element("VodDomainID", homeDomain())
         .element("VodServerName", u"存储服务器"_s)
         .element("VodServerIp", request.server)
-        .element("VodServerID", u"1"_s)
+        .element("VodServerID", storageServerId)
         .element("VodServerPort", ports.recordings())
         .close("VodServer");
 }

@@ -21,6 +21,9 @@ struct Ports
     quint16 map() const { return session + 5; }
 };
 
+/// The one that there is.
+constexpr QLatin1String storageServerId("1");
+
 /// Answers what clients ask on their session.
 class Queries
 {

@@ -148,10 +148,9 @@ QByteArray Fleet::gpsInfo(int device) const
     return text.append("/>");
 }
 
-QByteArray Fleet::lockState(int device) const
+QByteArray Fleet::lockState(int device, const DeviceState& now) const
 {
     constexpr int fitted = 4;
-    const DeviceState& now = state(device);
     QByteArray bytes(72, '\0');
     bytes.replace(4, 8, "LC" + allDevices[size_t(device)].PUID.right(6).toLatin1());
     bytes[20] = now.sealed[0] ? 1 : 2;

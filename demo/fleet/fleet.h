@@ -86,7 +86,8 @@ public:
     /// The GPSInfo element with a device's position.
     QByteArray gpsInfo(int device) const;
     /// The state of a vehicle's locks as the controller sends it, in hexadecimal.
-    QByteArray lockState(int device) const;
+    QByteArray lockState(int device) const { return lockState(device, state(device)); }
+    QByteArray lockState(int device, const DeviceState& now) const;
 
 private:
     void addVehicle(int index, quint32 seed);

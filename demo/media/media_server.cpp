@@ -41,9 +41,9 @@ QByteArray sipAnswer(const Message& request, int status, const QByteArray& body)
 
 } // namespace
 
-MediaServer::MediaServer(const Fleet& fleet, const Central& central, Script& script, const Ports& ports,
-                         int height)
-    : fleet(fleet), central(central), script(script), ports(ports), size(height * 16 / 9, height)
+MediaServer::MediaServer(const Fleet& fleet, const Central& central, Cameras& cameras, Script& script,
+                         const Ports& ports)
+    : fleet(fleet), central(central), cameras(cameras), script(script), ports(ports)
 {
     connect(&mediaServer, &QTcpServer::newConnection, this, &MediaServer::acceptMedia);
     connect(&datagrams, &QUdpSocket::readyRead, this, &MediaServer::readDatagrams);
@@ -137,7 +137,7 @@ int MediaServer::invite(QTcpSocket* socket, const Message& message, QByteArray& 
     stream.to = message.headers.value("to");
     stream.device = &fleet.devices()[size_t(device)];
     if (!stream.isTalk)
-        stream.video = videoFor(stream);
+        stream.video = &cameras.video(*stream.device, *stream.channel);
     const quint64 id = QRandomGenerator::global()->generate64() | 1;
     streams[id] = stream;
     content = XmlText()
@@ -145,30 +145,6 @@ int MediaServer::invite(QTcpSocket* socket, const Message& message, QByteArray& 
                   .element("StreamID", u"%1"_s.arg(id, 16, 16, QLatin1Char('0')))
                   .text();
     return 200;
-}
-
-SceneVideo* MediaServer::videoFor(const Stream& stream)
-{
-    static constexpr Scene roads[] = {Scene::RoadByDay, Scene::RoadAtDusk, Scene::RoadByDay,
-                                      Scene::RoadAtNight};
-    const int vehicle = stream.device->PUID.right(6).toInt();
-    const Scene road = roads[vehicle % std::size(roads)];
-    const Scene cameras[] = {road,
-                             Scene::Cabin,
-                             Scene::RightSide,
-                             Scene::Cargo,
-                             Scene::LeftSide,
-                             Scene::RoadByDay,
-                             Scene::RightSide,
-                             Scene::RoadAtDusk};
-    const int camera = stream.channel->GUID.right(2).toInt() - 1;
-    const Scene scene = stream.device->isVehicle ? cameras[size_t(camera) % std::size(cameras)] : Scene::Gate;
-    std::unique_ptr<SceneVideo>& video = videos[scene];
-    if (!keyPictures)
-        keyPictures.emplace(size);
-    if (!video)
-        video = std::make_unique<SceneVideo>(scene, size);
-    return video.get();
 }
 
 void MediaServer::acceptMedia()
@@ -271,9 +247,8 @@ void MediaServer::sendPicture(Stream& stream)
     if (stream.skipping)
         return;
     if (number == 0) {
-        const QString caption =
-            platformTime(QDateTime::currentDateTimeUtc()) + u"   "_s + stream.device->name;
-        sendFrame(stream, 'I', stream.video->keyPicture(second, caption, stream.channel->name, *keyPictures));
+        const qint64 now = QDateTime::currentSecsSinceEpoch();
+        sendFrame(stream, 'I', cameras.keyPicture(*stream.device, *stream.channel, second, now));
     } else {
         sendFrame(stream, 'P', stream.video->picture(second, number));
     }
@@ -283,6 +258,7 @@ void MediaServer::sendPicture(Stream& stream)
 void MediaServer::sendFrame(Stream& stream, char type, const QByteArray& payload)
 {
     const bool isSound = type == 'A';
+    const QSize size = cameras.pictureSize();
     VxFrameHeader header;
     header.type = VxFrameType(type);
     header.codec = isSound ? VxCodec::G711ALaw : VxCodec::H264;

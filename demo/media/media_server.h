@@ -6,7 +6,7 @@
 #include <QUdpSocket>
 
 #include "demo/central/central.h"
-#include "demo/media/video.h"
+#include "demo/media/cameras.h"
 
 namespace demo {
 
@@ -14,8 +14,8 @@ namespace demo {
 class MediaServer : public MessageServer
 {
 public:
-    /// The height of the pictures is a multiple of 240 or 360; their width follows.
-    MediaServer(const Fleet& fleet, const Central& central, Script& script, const Ports& ports, int height);
+    MediaServer(const Fleet& fleet, const Central& central, Cameras& cameras, Script& script,
+                const Ports& ports);
     ~MediaServer() override;
 
     bool listen();
@@ -61,7 +61,6 @@ private:
     };
 
     int invite(QTcpSocket* socket, const Message& message, QByteArray& content);
-    SceneVideo* videoFor(const Stream& stream);
     void acceptMedia();
     void readMedia(QTcpSocket* socket);
     void readDatagrams();
@@ -74,11 +73,9 @@ private:
 
     const Fleet& fleet;
     const Central& central;
+    Cameras& cameras;
     Script& script;
     const Ports& ports;
-    QSize size;
-    std::optional<PictureEncoder> keyPictures;
-    std::map<Scene, std::unique_ptr<SceneVideo>> videos;
     std::map<quint64, Stream> streams;
 
     QTcpServer mediaServer;

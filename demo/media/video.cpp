@@ -1,5 +1,6 @@
 #include "demo/media/video.h"
 
+#include <QBuffer>
 #include <QGuiApplication>
 #include <QImage>
 #include <QPainter>
@@ -17,8 +18,14 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-void writeCaption(QImage& strip, const QString& caption, const QString& name)
+/// The lowest rows of a picture: the moment on the left, the camera on the right.
+QImage captionStrip(QSize size, const QString& caption, const QString& name)
 {
+    QImage strip(size.width(), size.height() / 15, QImage::Format_Grayscale8);
+    strip.fill(24);
+    // Programs without a GUI have no fonts.
+    if (!qobject_cast<QGuiApplication*>(QCoreApplication::instance()))
+        return strip;
     QFont font(QStringList{u"Open Sans"_s, u"WenQuanYi Micro Hei"_s});
     font.setPixelSize(strip.height() * 2 / 3);
     QPainter painter(&strip);
@@ -27,6 +34,7 @@ void writeCaption(QImage& strip, const QString& caption, const QString& name)
     const QRect words = strip.rect().adjusted(strip.height() / 3, 0, -strip.height() / 3, 0);
     painter.drawText(words, Qt::AlignLeft | Qt::AlignVCenter, caption);
     painter.drawText(words, Qt::AlignRight | Qt::AlignVCenter, name);
+    return strip;
 }
 
 } // namespace
@@ -79,6 +87,15 @@ QByteArray PictureEncoder::encode(const QByteArray& planes, bool isKey)
     return picture;
 }
 
+QByteArray PictureEncoder::encodeKey(const QByteArray& planes, qint64 second)
+{
+    // The encoder writes its own name into the first picture, and numbers key pictures 0 and 1 in turn.
+    const QByteArray nothing(planes.size(), char(128));
+    while (number < 2 || number % 2 != second % 2)
+        encode(nothing, true);
+    return encode(planes, true);
+}
+
 SceneVideo::SceneVideo(Scene scene, QSize size)
     : size(size), thread([this, scene](const std::stop_token& stop) { encode(stop, scene); })
 {
@@ -119,24 +136,37 @@ void SceneVideo::encode(const std::stop_token& stop, Scene scene)
     sws_freeContext(converter);
 }
 
-QByteArray SceneVideo::keyPicture(int second, const QString& caption, const QString& name,
+QByteArray SceneVideo::photograph(Scene scene, QSize size, qint64 second, const QString& caption,
+                                  const QString& name)
+{
+    QImage image(size, QImage::Format_RGB32);
+    QPainter painter(&image);
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.save();
+    painter.scale(size.width() / 640.0, size.height() / 360.0);
+    paintScene(painter, scene, double(second % sceneSeconds) / sceneSeconds);
+    painter.restore();
+    painter.drawImage(0, size.height() - size.height() / 15, captionStrip(size, caption, name));
+    painter.end();
+    QByteArray file;
+    QBuffer buffer(&file);
+    image.save(&buffer, "JPEG", 80);
+    return file;
+}
+
+QByteArray SceneVideo::keyPicture(qint64 second, const QString& caption, const QString& name,
                                   PictureEncoder& encoder) const
 {
-    const int height = size.height() / 15;
-    QImage strip(size.width(), height, QImage::Format_Grayscale8);
-    strip.fill(24);
-    // Programs without a GUI have no fonts.
-    if (qobject_cast<QGuiApplication*>(QCoreApplication::instance()))
-        writeCaption(strip, caption, name);
-
-    QByteArray planes = groups[size_t(second)].firstPlanes;
+    const QImage strip = captionStrip(size, caption, name);
+    const int height = strip.height();
+    QByteArray planes = groups[size_t(second % sceneSeconds)].firstPlanes;
     for (int y = 0; y < height; ++y) {
         const uchar* from = strip.constScanLine(y);
         char* to = planes.data() + qsizetype(size.height() - height + y) * size.width();
         for (int x = 0; x < size.width(); ++x)
             to[x] = char(16 + from[x] * 219 / 255);
     }
-    return encoder.encode(planes, true);
+    return encoder.encodeKey(planes, second);
 }
 
 } // namespace demo

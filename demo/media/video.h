@@ -25,6 +25,8 @@ public:
 
     /// From planes of brightness and colours, one after the other (YUV 4:2:0).
     QByteArray encode(const QByteArray& planes, bool isKey);
+    /// A key picture of a second. Whatever was encoded before it, its bytes are the same.
+    QByteArray encodeKey(const QByteArray& planes, qint64 second);
 
 private:
     struct Free
@@ -45,12 +47,16 @@ public:
 
     /// How many seconds are ready; more come until there are sceneSeconds.
     int seconds() const { return ready; }
-    QByteArray keyPicture(int second, const QString& caption, const QString& name,
+    /// Of any second of the clock: the scene repeats.
+    QByteArray keyPicture(qint64 second, const QString& caption, const QString& name,
                           PictureEncoder& encoder) const;
+    /// A single picture as a file.
+    static QByteArray photograph(Scene scene, QSize size, qint64 second, const QString& caption,
+                                 const QString& name);
     /// Pictures 1 to 24 of a second.
-    const QByteArray& picture(int second, int number) const
+    const QByteArray& picture(qint64 second, int number) const
     {
-        return groups[size_t(second)].pictures[size_t(number)];
+        return groups[size_t(second % sceneSeconds)].pictures[size_t(number)];
     }
 
 private:

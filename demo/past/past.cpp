@@ -114,7 +114,7 @@ void Past::vehicleMoved(int vehicle, const DeviceState& before)
 bool Past::isRecorded(Keeper keeper, int device, const Channel& channel) const
 {
     if (channel.GUType == 91)
-        return device % 12 != 8;
+        return hasPositions(device);
     if (!channel.isVideo() || keeper == Keeper::Recorder)
         return channel.isVideo();
     // Of the vehicles with two streams only the smaller one is sent to the storage server.
@@ -152,11 +152,10 @@ Past::Minutes Past::recordedMinutes(Keeper keeper, int device, const Channel& ch
 
     const std::deque<AlarmEvent>& events = alarms();
     const qint64 start = startOf(day);
-    auto event = std::lower_bound(events.begin(), events.end(), start,
-                                  [](const AlarmEvent& e, qint64 time) { return e.time < time; });
-    for (; event != events.end() && event->time < start + daySeconds; ++event) {
+    for (auto event = firstAt(events, start); event != events.end() && event->time < start + daySeconds;
+         ++event) {
         const int minute = int(event->time - start) / 60;
-        if (event->device == device && event->begins && event->alarmType > 1)
+        if (event->device == device && event->begins && event->alarmType > AlarmTypes::offLine)
             mark(minute, minute + 2, ByAlarm);
     }
     return minutes;
@@ -197,49 +196,44 @@ std::vector<Recording> Past::recordings(Keeper keeper, const QString& GUID, qint
     return found;
 }
 
-std::vector<Snapshot> Past::snapshots(const QString& GUID, qint64 from, qint64 to, int types)
+std::vector<Snapshot> Past::snapshots(const QString& GUID, qint64 from, qint64 to)
 {
-    std::vector<Snapshot> found;
     const int device = fleet.find(GUID);
     const Channel* channel = fleet.findChannel(GUID);
     if (!channel || !channel->isVideo())
-        return found;
+        return {};
     const qint64 until = std::min(to, now());
+    std::vector<qint64> times;
     const auto isWorkingTime = [](qint64 time) {
         const qint64 hour = (time + platformZone) % daySeconds / 3600;
         return hour >= 6 && hour < 22;
     };
-    qint64 time = (std::max(from, first) + snapshotSeconds - 1) / snapshotSeconds * snapshotSeconds;
-    for (; time <= until && (types & BySchedule); time += snapshotSeconds) {
-        if (snapshotSeconds < 60 || isWorkingTime(time))
-            found.push_back({time, 1, BySchedule});
+    for (qint64 time = (std::max(from, first) + snapshotSeconds - 1) / snapshotSeconds * snapshotSeconds;
+         time <= until; time += snapshotSeconds) {
+        if (isWorkingTime(time))
+            times.push_back(time);
     }
-    if (types & ByAlarm) {
-        for (const AlarmEvent& event : alarms()) {
-            if (event.device != device || !event.begins || event.alarmType <= 1 || event.time < from ||
-                event.time > until)
-                continue;
-            for (int number = 1; number <= 3; ++number)
-                found.push_back({event.time, 10 + number, ByAlarm});
-        }
+    const std::deque<AlarmEvent>& events = alarms();
+    for (auto event = firstAt(events, from); event != events.end() && event->time <= until; ++event) {
+        if (event->device == device && event->begins && event->alarmType > AlarmTypes::offLine)
+            times.insert(times.end(), 3, event->time);
     }
-    for (const Snapshot& ordered : orderedSnapshots[GUID]) {
-        if ((types & ByHand) && ordered.time >= from && ordered.time <= until)
-            found.push_back(ordered);
+    for (const qint64 time : orderedSnapshots[GUID]) {
+        if (time >= from && time <= until)
+            times.push_back(time);
     }
-    std::sort(found.begin(), found.end(), [](const Snapshot& a, const Snapshot& b) {
-        return std::pair(a.time, a.number) < std::pair(b.time, b.number);
-    });
+
+    std::sort(times.begin(), times.end());
+    std::vector<Snapshot> found;
+    found.reserve(times.size());
+    for (const qint64 time : times)
+        found.push_back({time, !found.empty() && found.back().time == time ? found.back().number + 1 : 1});
     return found;
 }
 
 void Past::addSnapshot(const QString& GUID)
 {
-    std::vector<Snapshot>& ordered = orderedSnapshots[GUID];
-    const qint64 time = now();
-    constexpr int firstNumber = 21;
-    const bool isSame = !ordered.empty() && ordered.back().time == time;
-    ordered.push_back({time, isSame ? ordered.back().number + 1 : firstNumber, ByHand});
+    orderedSnapshots[GUID].push_back(now());
 }
 
 const std::deque<AlarmEvent>& Past::alarms()
@@ -269,8 +263,8 @@ std::vector<AlarmEvent> Past::pastAlarms()
         }
     }
     for (qint64 day = dayOf(first); day <= dayOf(started); ++day) {
+        QRandomGenerator random(mixed(seed, day, 1));
         for (int i = 0; i < alarmsADay; ++i) {
-            QRandomGenerator random(mixed(seed, day, i));
             const int type = AlarmTypes::all()[size_t(random.bounded(int(AlarmTypes::all().size())))];
             const qint64 time = startOf(day) + random.bounded(int(daySeconds));
             const int vehicle = AlarmTypes::vehicleFor(type, fleet, random);
@@ -295,8 +289,8 @@ std::vector<ActionEvent> Past::pastActions() const
     constexpr int actionsADay = 200;
     std::vector<ActionEvent> past;
     for (qint64 day = dayOf(first); day <= dayOf(started); ++day) {
+        QRandomGenerator random(mixed(seed, day, 2));
         for (int i = 0; i < actionsADay; ++i) {
-            QRandomGenerator random(mixed(seed + 1, day, i));
             ActionEvent event;
             event.time = startOf(day) + random.bounded(int(daySeconds));
             event.device = random.bounded(fleet.vehicleCount());

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <deque>
 
 #include "demo/fleet/drives.h"
@@ -34,8 +35,8 @@ struct Recording
 struct Snapshot
 {
     qint64 time = 0; ///< seconds since 1970
-    int number = 1;  ///< of those that the camera took in this second
-    int type = BySchedule;
+    int number = 1;  ///< among those of the camera in this second
+    auto operator<=>(const Snapshot&) const = default;
 };
 
 struct AlarmEvent
@@ -47,6 +48,14 @@ struct AlarmEvent
     QByteArray channel; ///< its three characters
     int minutes = 0;    ///< of parking
 };
+
+/// The first event at or after a time.
+template <typename Event>
+auto firstAt(const std::deque<Event>& events, qint64 time)
+{
+    return std::lower_bound(events.begin(), events.end(), time,
+                            [](const Event& event, qint64 at) { return event.time < at; });
+}
 
 struct ActionEvent
 {
@@ -89,6 +98,8 @@ public:
     /// With the faults that positions have: without a fix, or far away for a second. Without a fix too for a
     /// device that is no vehicle.
     Whereabouts whereabouts(int device, qint64 second);
+    /// Some recorders keep no positions.
+    static bool hasPositions(int vehicle) { return vehicle % 12 != 8; }
     /// A test has moved it.
     void vehicleMoved(int vehicle, const DeviceState& before);
 
@@ -98,7 +109,8 @@ public:
     /// device's.
     std::vector<Recording> recordings(Keeper keeper, const QString& GUID, qint64 from, qint64 to,
                                       int types = AllRecords);
-    std::vector<Snapshot> snapshots(const QString& GUID, qint64 from, qint64 to, int types = AllRecords);
+    /// Each camera takes one now and then by schedule, and three at every alarm.
+    std::vector<Snapshot> snapshots(const QString& GUID, qint64 from, qint64 to);
     void addSnapshot(const QString& GUID);
     /// The vehicle's recorder has a fault and refuses everything.
     static bool isRecorderBroken(int device) { return device % 12 == 10; }
@@ -133,8 +145,8 @@ private:
     std::deque<AlarmEvent> alarmEvents;
     std::deque<ActionEvent> actionEvents;
     std::deque<LoginEvent> loginEvents;
-    std::map<int, std::map<qint64, DeviceState>> moved; ///< by vehicle: how it was until then
-    std::map<QString, std::vector<Snapshot>> orderedSnapshots;
+    std::map<int, std::map<qint64, DeviceState>> moved;      ///< by vehicle: how it was until then
+    std::map<QString, std::vector<qint64>> orderedSnapshots; ///< when they were taken
 };
 
 } // namespace demo

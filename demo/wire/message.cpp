@@ -165,4 +165,17 @@ QString platformTime(const QDateTime& moment)
     return moment.toOffsetFromUtc(8 * 3600).toString(QStringLiteral("yyyy-MM-dd HH:mm:ss"));
 }
 
+QString toRequestTime(qint64 seconds)
+{
+    return QDateTime::fromSecsSinceEpoch(seconds, Qt::OffsetFromUTC, 8 * 3600)
+        .toString(QStringLiteral("yyyy-MM-dd:HH-mm-ss"));
+}
+
+qint64 fromRequestTime(const QString& text)
+{
+    QDateTime time = QDateTime::fromString(text, QStringLiteral("yyyy-MM-dd:HH-mm-ss"));
+    time.setOffsetFromUtc(8 * 3600);
+    return time.isValid() ? time.toSecsSinceEpoch() : 0;
+}
+
 } // namespace demo

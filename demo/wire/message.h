@@ -83,4 +83,8 @@ private:
 /// The platform's calendar time: UTC+8, "2026-03-01 07:30:00".
 QString platformTime(const QDateTime& moment);
 
+/// The same in requests about recordings, "2026-03-01:07-30-00", and seconds since 1970; 0 when it is none.
+QString toRequestTime(qint64 seconds);
+qint64 fromRequestTime(const QString& text);
+
 } // namespace demo

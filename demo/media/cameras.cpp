@@ -1,0 +1,54 @@
+#include "demo/media/cameras.h"
+
+#include <QDateTime>
+
+#include "demo/wire/message.h"
+
+namespace demo {
+
+namespace {
+
+QString captionOf(const Device& device, qint64 moment)
+{
+    return platformTime(QDateTime::fromSecsSinceEpoch(moment)) + QStringLiteral("   ") + device.name;
+}
+
+} // namespace
+
+Scene Cameras::sceneOf(const Device& device, const Channel& camera)
+{
+    static constexpr Scene roads[] = {Scene::RoadByDay, Scene::RoadAtDusk, Scene::RoadByDay,
+                                      Scene::RoadAtNight};
+    const Scene road = roads[device.PUID.right(6).toInt() % std::size(roads)];
+    const Scene cameras[] = {road,
+                             Scene::Cabin,
+                             Scene::RightSide,
+                             Scene::Cargo,
+                             Scene::LeftSide,
+                             Scene::RoadByDay,
+                             Scene::RightSide,
+                             Scene::RoadAtDusk};
+    const int number = camera.GUID.right(2).toInt() - 1;
+    return device.isVehicle ? cameras[size_t(number) % std::size(cameras)] : Scene::Gate;
+}
+
+SceneVideo& Cameras::video(const Device& device, const Channel& camera)
+{
+    const Scene scene = sceneOf(device, camera);
+    return videos.try_emplace(scene, scene, size).first->second;
+}
+
+QByteArray Cameras::keyPicture(const Device& device, const Channel& camera, qint64 second, qint64 moment)
+{
+    if (!keyPictures)
+        keyPictures.emplace(size);
+    return video(device, camera).keyPicture(second, captionOf(device, moment), camera.name, *keyPictures);
+}
+
+QByteArray Cameras::photograph(const Device& device, const Channel& camera, qint64 moment) const
+{
+    return SceneVideo::photograph(sceneOf(device, camera), size, moment, captionOf(device, moment),
+                                  camera.name);
+}
+
+} // namespace demo

@@ -1,0 +1,34 @@
+#pragma once
+
+#include <map>
+#include <optional>
+
+#include "demo/fleet/fleet.h"
+#include "demo/media/video.h"
+
+namespace demo {
+
+/// What the cameras of the fleet see, for live and recorded streams alike.
+class Cameras
+{
+public:
+    /// The height of the pictures is a multiple of 240 or 360; their width follows.
+    explicit Cameras(int height) : size(height * 16 / 9, height) {}
+
+    QSize pictureSize() const { return size; }
+    /// Of a camera of the device; it may still be in the making.
+    SceneVideo& video(const Device& device, const Channel& camera);
+    /// The moment and the device's name are written in it.
+    QByteArray keyPicture(const Device& device, const Channel& camera, qint64 second, qint64 moment);
+    /// As a file.
+    QByteArray photograph(const Device& device, const Channel& camera, qint64 moment) const;
+
+private:
+    static Scene sceneOf(const Device& device, const Channel& camera);
+
+    QSize size;
+    std::optional<PictureEncoder> keyPictures;
+    std::map<Scene, SceneVideo> videos;
+};
+
+} // namespace demo
