@@ -12,7 +12,9 @@ struct DemoOptions
     quint16 port = 0;        ///< of the session; the five ports after it are used too. 0: any that are free
     bool lively = false;     ///< the fleet drives and raises alarms by itself
     int pictureHeight = 360; ///< of live and recorded video at 16:9, 360 or 720
-    int alarmsADay = 200; ///< in the two weeks before the platform started, and those that come from driving
+    /// In the two weeks before the platform started, besides those that come from driving; 0: no alarm at
+    /// all, and recordings in files of whole hours.
+    int alarmsADay = 200;
     int snapshotSeconds = 600; ///< between the pictures that each camera takes by schedule
 };
 

@@ -255,6 +255,8 @@ std::vector<AlarmEvent> Past::pastAlarms()
 {
     constexpr qint64 channelAlarm = 20, offLine = 300; ///< how long they last
     std::vector<AlarmEvent> past;
+    if (alarmsADay == 0)
+        return past;
     for (int vehicle = 0; vehicle < fleet.vehicleCount(); ++vehicle) {
         for (const Drives::Event& event : drives.events(vehicle, first, started)) {
             past.push_back({event.start, vehicle,
