@@ -36,7 +36,7 @@ bool remember(quint16 port)
     RememberedUsers users;
     users.ReadUserFile();
     // The platform's map server knows places by their names too.
-    constexpr int mapServer = 4; // ports after that of the session
+    constexpr int mapServer = 5; // ports after that of the session
     const QString places =
         u"<WebServices><Service name='PlaceSearch' servers='http://127.0.0.1:%1'/></WebServices>"_s.arg(
             port + mapServer);
