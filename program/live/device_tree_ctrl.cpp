@@ -2,11 +2,8 @@
 
 #include <QContextMenuEvent>
 #include <QMenu>
-#include <QScrollBar>
-#include <QStyledItemDelegate>
 
 #include "netclient/services/recordings.h"
-#include "program/controls/empty_note.h"
 #include "program/controls/texts.h"
 #include "support/base/seam.h"
 
@@ -30,29 +27,6 @@ QAction* addSwitch(QMenu& menu, quint32 text, bool on, const std::function<void(
     return command;
 }
 
-/// Shortens the name of a domain or area where it is long, but not the numbers behind it.
-class TreeDelegate : public QStyledItemDelegate
-{
-public:
-    using QStyledItemDelegate::QStyledItemDelegate;
-
-protected:
-    void initStyleOption(QStyleOptionViewItem* option, const QModelIndex& index) const override
-    {
-        QStyledItemDelegate::initStyleOption(option, index);
-        const qsizetype numbers = option->text.lastIndexOf(" ["_L1);
-        const QRect room =
-            option->widget->style()->subElementRect(QStyle::SE_ItemViewItemText, option, option->widget);
-        if (numbers < 0 || room.isEmpty())
-            return;
-        constexpr int margins = 8;
-        const QString end = option->text.mid(numbers);
-        const int width = room.width() - margins - option->fontMetrics.horizontalAdvance(end);
-        option->text =
-            option->fontMetrics.elidedText(option->text.left(numbers), Qt::ElideRight, width) + end;
-    }
-};
-
 /// Whether every one of these channels has left a picture on a storage server.
 bool takeSnapshots(LibInstance& library, const std::vector<VideoRequest>& channels)
 {
@@ -66,21 +40,8 @@ bool takeSnapshots(LibInstance& library, const std::vector<VideoRequest>& channe
 }
 } // namespace
 
-CDeviceTreeCtrl::CDeviceTreeCtrl(CDunmarrowApp& app)
-    : app(app), model(app.devices, app.deviceTree, app.events), talk(app)
+CDeviceTreeCtrl::CDeviceTreeCtrl(CDunmarrowApp& app) : DeviceTreeView(app), talk(app)
 {
-    setModel(&model);
-    setItemDelegate(new TreeDelegate(this));
-    setHeaderHidden(true);
-    setUniformRowHeights(true);
-    setIndentation(14);
-    setIconSize({18, 18});
-    setDragDropMode(DragOnly);
-    setFrameShape(NoFrame);
-    emptyNote = new EmptyNote(this, u"Empty_Vehicle.png"_s);
-
-    connect(&model, &DeviceModel::modelAboutToBeReset, this, &CDeviceTreeCtrl::keepPlace);
-    connect(&model, &DeviceModel::modelReset, this, &CDeviceTreeCtrl::restorePlace);
     connect(&model, &DeviceModel::vehiclesChecked, this,
             [this](const std::vector<DeviceId>&, bool checked) { checkedByClick = checked; });
     connect(this, &QTreeView::clicked, this, &CDeviceTreeCtrl::onClicked);
@@ -90,14 +51,6 @@ CDeviceTreeCtrl::CDeviceTreeCtrl(CDunmarrowApp& app)
     });
     connect(&app.fleet, &FleetState::positionShown, this,
             [this](const GIS_CAR_PIN& pin) { model.setPositionKnown(pin.gps.PUID, pin.gps.isValid()); });
-    expand(model.index(0, 0));
-    ReloadTexts();
-}
-
-void CDeviceTreeCtrl::ReloadTexts()
-{
-    emptyNote->setTexts(LoadText(22), {});
-    viewport()->update();
 }
 
 void CDeviceTreeCtrl::ResetContent()
@@ -109,30 +62,12 @@ void CDeviceTreeCtrl::ResetContent()
     checkedItems.clear();
 }
 
-void CDeviceTreeCtrl::select(const DeviceId& id)
-{
-    if (const QModelIndex index = model.find(id); index.isValid())
-        setCurrentIndex(index);
-}
-
 // --- The tree is loaded anew ---
 
 void CDeviceTreeCtrl::keepPlace()
 {
-    keepExpanded({});
+    DeviceTreeView::keepPlace();
     keepChecked({});
-    currentItem = model.id(currentIndex());
-    scrolled = verticalScrollBar()->value();
-}
-
-void CDeviceTreeCtrl::keepExpanded(const QModelIndex& parent)
-{
-    for (int row = 0; row < model.rowCount(parent); ++row) {
-        if (const QModelIndex index = model.index(row, 0, parent); isExpanded(index)) {
-            expandedItems.push_back(model.id(index));
-            keepExpanded(index);
-        }
-    }
 }
 
 void CDeviceTreeCtrl::keepChecked(const QModelIndex& parent)
@@ -157,16 +92,11 @@ void CDeviceTreeCtrl::CheckAgain()
 
 void CDeviceTreeCtrl::restorePlace()
 {
-    expand(model.index(0, 0));
-    for (const DeviceId& id : std::exchange(expandedItems, {}))
-        expand(model.find(id));
-    select(currentItem);
+    DeviceTreeView::restorePlace();
     if (!model.find(tracked.channel(DeviceId::Node)).isValid())
         TrackVehicle(tracked, false);
     if (!model.find(followed.channel(DeviceId::Node)).isValid())
         FollowVehicle(followed, false);
-    executeDelayedItemsLayout();
-    verticalScrollBar()->setValue(scrolled);
 }
 
 // --- Vehicles on the map ---

@@ -2,30 +2,21 @@
 
 #include <list>
 
-#include <QTreeView>
-
 #include "program/live/talk_back.h"
-#include "program/state/dunmarrow_app.h"
-#include "program/views/device_model.h"
+#include "program/views/device_tree_view.h"
 
-class EmptyNote;
 class QMenu;
 
 /// The device tree of the live page. From here the operator opens video, talks to drivers and has snapshots
 /// taken.
-class CDeviceTreeCtrl : public QTreeView
+class CDeviceTreeCtrl : public DeviceTreeView
 {
     Q_OBJECT
 
 public:
     explicit CDeviceTreeCtrl(CDunmarrowApp& app);
 
-    DeviceModel& devices() { return model; }
-    /// Selects a device or channel and brings it into view; one that the tree lacks changes nothing.
-    void select(const DeviceId& id);
-
     void endTalk() { talk.end(); }
-    void ReloadTexts();
     /// After the devices were loaded anew: what was ticked before is ticked, and its vehicles are told of,
     /// once more.
     void CheckAgain();
@@ -50,6 +41,8 @@ signals:
 protected:
     void contextMenuEvent(QContextMenuEvent* event) override;
     void mouseReleaseEvent(QMouseEvent* event) override;
+    void keepPlace() override;
+    void restorePlace() override;
 
 private:
     void addGroupCommands(QMenu& menu, const QModelIndex& index);
@@ -62,23 +55,12 @@ private:
     void FollowVehicle(DeviceId vehicle, bool follow);
     void TrackVehicle(DeviceId vehicle, bool track);
 
-    void keepPlace();
-    void restorePlace();
-    void keepExpanded(const QModelIndex& parent);
     void keepChecked(const QModelIndex& parent);
 
-    CDunmarrowApp& app;
-    DeviceModel model;
-    EmptyNote* emptyNote;
     TalkBack talk;
     std::list<BackgroundRequest> snapshots;
     DeviceId followed;                  ///< by the map
     DeviceId tracked;                   ///< its way is drawn
     std::optional<bool> checkedByClick; ///< the click has chosen vehicles for the map, or hidden them
-
-    // What the operator sees of the tree, while it is loaded anew.
-    std::vector<DeviceId> expandedItems;
-    std::vector<DeviceId> checkedItems; ///< without those below them
-    DeviceId currentItem;
-    int scrolled = 0;
+    std::vector<DeviceId> checkedItems; ///< without those below them, while the tree is loaded anew
 };

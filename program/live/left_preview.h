@@ -3,11 +3,8 @@
 #include "program/controls/cu_dialog.h"
 #include "program/live/device_tree_ctrl.h"
 
-class CColorStatic;
 class CPngButton;
-class CPtzDlg;
-class QCompleter;
-class QLineEdit;
+class DeviceSearch;
 
 /// The pane left of the live windows: the device tree with its search, and the pad for moving cameras.
 class CLeftPreview : public CCuDialog
@@ -30,13 +27,9 @@ private:
         quint32 text;
     };
     QWidget* makeTabs(std::initializer_list<std::pair<const char*, quint32>> descriptions);
-    void OnBnClickedSearch();
 
     CDunmarrowApp& app;
     std::vector<Tab> tabs;
-    QLineEdit* searchText;
-    CPngButton* searchButton;
-    CColorStatic* nothingFound;
-    QCompleter* matches; ///< lists what was found below the text
     CDeviceTreeCtrl* devices;
+    DeviceSearch* search;
 };

@@ -1,10 +1,8 @@
 #include "program/live/live_window.h"
 
-#include <QApplication>
 #include <QFile>
 #include <QMenu>
 #include <QMouseEvent>
-#include <QPainter>
 #include <QPointer>
 
 #include "program/controls/png_button.h"
@@ -30,12 +28,11 @@ QString nameOf(const VideoRequest& channel)
 }
 } // namespace
 
-CDlgPreview::CDlgPreview(CDunmarrowApp& app)
-    : CCuDialog(nullptr, Place::Page), app(app), view(new VideoView(app))
+CDlgPreview::CDlgPreview(CDunmarrowApp& app) : CDlgPreview(app, new VideoView(app)) {}
+
+CDlgPreview::CDlgPreview(CDunmarrowApp& app, VideoView* view) : GridWindow(view), app(app), view(view)
 {
-    SetBkColor(Theme::video);
     setAcceptDrops(true);
-    view->setParent(this);
     connect(view, &VideoView::stateChanged, this, &CDlgPreview::updateStrip);
     const std::array<std::pair<QString, void (CDlgPreview::*)()>, Buttons> commands{
         {{u"Preview_Pause.png"_s, &CDlgPreview::TogglePlayMode},
@@ -45,11 +42,9 @@ CDlgPreview::CDlgPreview(CDunmarrowApp& app)
          {u"Preview_Close.png"_s, &CDlgPreview::StopVideo}}};
     for (int i = 0; i < Buttons; ++i) {
         const auto& [image, command] = commands[size_t(i)];
-        auto button = buttons[size_t(i)] = new CPngButton(this);
-        button->SetPngImage(image);
-        button->setFocusPolicy(Qt::NoFocus);
+        buttons[size_t(i)] = addButton(image);
         if (command)
-            connect(button, &CPngButton::clicked, this, command);
+            connect(buttons[size_t(i)], &CPngButton::clicked, this, command);
     }
     figures.setInterval(1500);
     connect(&figures, &QTimer::timeout, this, [this] {
@@ -58,8 +53,9 @@ CDlgPreview::CDlgPreview(CDunmarrowApp& app)
     });
     closing.setInterval(1000);
     connect(&closing, &QTimer::timeout, this, &CDlgPreview::countDown);
-    connect(&app, &CDunmarrowApp::settingsChanged, this, &CDlgPreview::showStrip);
-    showStrip();
+    connect(&app, &CDunmarrowApp::settingsChanged, this,
+            [this] { ShowStrip(this->app.settings.ShowCaption); });
+    ShowStrip(app.settings.ShowCaption);
     ReloadTexts();
     updateButtons();
 }
@@ -170,12 +166,6 @@ void CDlgPreview::SetCushion(int choice)
 
 // --- What the grid tells ---
 
-void CDlgPreview::SetIndex(int index)
-{
-    number = index;
-    updateStrip();
-}
-
 void CDlgPreview::SetSound(bool on)
 {
     if (std::exchange(soundOn, on) != on)
@@ -190,12 +180,6 @@ void CDlgPreview::applySound()
         VxPlayOpenSound(video()->player());
     else
         VxPlayCloseSound(video()->player());
-}
-
-void CDlgPreview::SetSelected(bool selected)
-{
-    isSelected = selected;
-    updateStrip();
 }
 
 void CDlgPreview::SetAlarm(bool alarm)
@@ -260,130 +244,31 @@ QString CDlgPreview::mediaFigure() const
     }
 }
 
-void CDlgPreview::resizeEvent(QResizeEvent*)
+void CDlgPreview::writeStrip(StripWriter& strip) const
 {
-    layOut();
-}
-
-void CDlgPreview::showStrip()
-{
-    stripShown = app.settings.ShowCaption;
-    layOut();
-}
-
-void CDlgPreview::layOut()
-{
-    constexpr int rightMargin = 5;
-    int x = width() - rightMargin;
-    for (int i = Buttons - 1; i >= 0; --i) {
-        CPngButton* button = buttons[size_t(i)];
-        x -= button->width();
-        button->move(x, 0);
-        button->setVisible(hasStrip());
-    }
-    view->setGeometry(rect().adjusted(0, hasStrip() ? stripHeight : 0, 0, 0));
-    updateStrip();
-}
-
-void CDlgPreview::paintEvent(QPaintEvent*)
-{
-    if (!hasStrip())
-        return;
-    QPainter painter(this);
-    const QRect strip(0, 0, width(), stripHeight);
-    painter.fillRect(strip, QColor(hasAlarm     ? Theme::alarmStrip
-                                   : isSelected ? Theme::selection
-                                                : Theme::bar));
-
-    constexpr int iconWidth = 14, gap = 10;
-    QRect room = strip.adjusted(4, 0, buttons[0]->x() - width() - 4, 0);
-    if (hasAlarm) {
-        static const QPixmap bell = LoadSkinImage(u"Preview_Alarm.png"_s);
-        painter.drawPixmap(room.topLeft(), bell);
-        room.setLeft(room.left() + iconWidth);
-    } else if (isPlaying() && video()->isRecording()) {
-        painter.setRenderHint(QPainter::Antialiasing);
-        painter.setPen(Qt::NoPen);
-        painter.setBrush(QColor(Theme::alarmIcon));
-        painter.drawEllipse(QRectF(room.left(), 4, 6, 6));
-        room.setLeft(room.left() + iconWidth - 3);
-    }
-
-    QFont font = painter.font();
-    font.setPixelSize(11);
-    painter.setFont(font);
-    const QFontMetrics metrics(font);
-    const auto write = [&](const QString& text, const QColor& colour) {
-        if (room.width() <= 0)
-            return;
-        painter.setPen(colour);
-        painter.drawText(room, Qt::AlignLeft | Qt::AlignVCenter | Qt::TextSingleLine,
-                         metrics.elidedText(text, Qt::ElideRight, room.width()));
-        room.setLeft(room.left() + metrics.horizontalAdvance(text) + gap);
-    };
+    if (isPlaying() && video()->isRecording() && !hasAlarm)
+        strip.drawRecordingDot();
     if (!isPlaying())
-        return write(LoadText(145) + QString::number(number + 1), Theme::disabled);
-    write(nameOf(GetVideoRequest()), isSelected || hasAlarm ? Theme::strongText : Theme::text);
+        return strip.write(LoadText(145) + QString::number(index() + 1), Theme::disabled);
+    strip.write(nameOf(GetVideoRequest()), nameColour());
     if (view->hasTrouble())
-        return write(view->state(), Theme::warning);
-    const QString news = video()->isRunning() && showsFigures ? mediaFigure() : view->state();
+        return strip.write(view->said(), Theme::warning);
+    const QString news = video()->isRunning() && showsFigures ? mediaFigure() : view->said();
     if (!closing.isActive())
-        return write(news, Theme::secondText);
+        return strip.write(news, Theme::secondText);
 
     // Where it is too narrow for both, the countdown comes in its last seconds.
     const int left = int(std::chrono::ceil<std::chrono::seconds>(closesAt - Clock::steady()).count());
     const QString countdown = fillText(LoadText(191), {left});
-    const int widestNews = metrics.horizontalAdvance(LoadText(185) + ":99999kbps"_L1);
-    const bool hasRoom = widestNews + gap + metrics.horizontalAdvance(countdown) <= room.width();
+    const int widestNews = strip.widthOf(LoadText(185) + ":99999kbps"_L1);
+    const bool hasRoom = widestNews + strip.widthOf(countdown) <= strip.room();
     if (hasRoom || left > 30)
-        write(news, Theme::secondText);
+        strip.write(news, Theme::secondText);
     if (hasRoom || left <= 30)
-        write(countdown, Theme::secondText);
+        strip.write(countdown, Theme::secondText);
 }
 
 // --- The mouse ---
-
-void CDlgPreview::mousePressEvent(QMouseEvent* event)
-{
-    if (event->button() != Qt::LeftButton)
-        return;
-    dragStart = event->position().toPoint();
-    emit pressed();
-}
-
-void CDlgPreview::mouseMoveEvent(QMouseEvent* event)
-{
-    if (!dragStart || isDragged)
-        return;
-    const QPoint way = event->position().toPoint() - *dragStart;
-    if (way.manhattanLength() < QApplication::startDragDistance())
-        return;
-    isDragged = true;
-    setCursor(Qt::ClosedHandCursor);
-}
-
-void CDlgPreview::mouseReleaseEvent(QMouseEvent* event)
-{
-    if (event->button() != Qt::LeftButton)
-        return;
-    dragStart.reset();
-    if (!std::exchange(isDragged, false))
-        return;
-    unsetCursor();
-    emit moved(event->globalPosition().toPoint());
-}
-
-void CDlgPreview::mouseDoubleClickEvent(QMouseEvent* event)
-{
-    if (event->button() != Qt::LeftButton)
-        return;
-    if (stripShown && event->position().y() <= stripHeight + 1) {
-        collapsed = !collapsed;
-        layOut();
-    } else {
-        emit enlarge();
-    }
-}
 
 void CDlgPreview::contextMenuEvent(QContextMenuEvent* event)
 {
@@ -403,7 +288,7 @@ void CDlgPreview::contextMenuEvent(QContextMenuEvent* event)
         showsFigures = !showsFigures;
         updateStrip();
     });
-    if (fullView) {
+    if (isFullView()) {
         menu.addSeparator();
         add(161, 167, app.settings.ShowCaption, &CDlgPreview::toggleTitles);
         menu.addAction(LoadText(162), this, &CDlgPreview::toggleFullScreen);

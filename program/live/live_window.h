@@ -1,16 +1,15 @@
 #pragma once
 
 #include <array>
-#include <optional>
 
-#include "program/controls/cu_dialog.h"
 #include "program/views/video_view.h"
+#include "program/views/window_grid.h"
 
 class CPngButton;
 
 /// One live window: a strip with the channel's name, how its video goes and buttons, and the picture below.
 /// It stays when its video ends, and shows the next one.
-class CDlgPreview : public CCuDialog
+class CDlgPreview : public GridWindow
 {
     Q_OBJECT
 
@@ -22,7 +21,7 @@ public:
     /// Ends the video before.
     void StartVideo(const VideoRequest& channel);
     void StopVideo();
-    bool isPlaying() const { return view->video(); }
+    bool isPlaying() const override { return view->video(); }
     /// What is shown; with an empty GUID when nothing is.
     const VideoRequest& GetVideoRequest() const { return view->channel(); }
     /// The same channel as the device list knows it now.
@@ -43,41 +42,20 @@ public:
 
     // --- What the grid tells ---
 
-    /// The window's number, from 0, which it shows when it is empty.
-    void SetIndex(int index);
-    int index() const { return number; }
-    void SetSound(bool on);
-    void SetSelected(bool selected);
+    void SetSound(bool on) override;
     void SetAlarm(bool alarm);
-    bool HasAlarm() const { return hasAlarm; }
-    void SetFullView(bool full) { fullView = full; }
+    bool HasAlarm() const override { return hasAlarm; }
 
     void ReloadTexts() override;
 
-signals:
-    /// The operator turned to this window.
-    void pressed();
-    /// To fill the grid with it, or to take it back to its place.
-    void enlarge();
-    /// The operator dragged it to this place on the screen.
-    void moved(QPoint screen);
-    void channelChanged();
-    /// From the menu, in full view.
-    void toggleTitles();
-    void toggleFullScreen();
-
 protected:
-    void resizeEvent(QResizeEvent* event) override;
-    void paintEvent(QPaintEvent* event) override;
-    void mousePressEvent(QMouseEvent* event) override;
-    void mouseMoveEvent(QMouseEvent* event) override;
-    void mouseReleaseEvent(QMouseEvent* event) override;
-    void mouseDoubleClickEvent(QMouseEvent* event) override;
+    void writeStrip(StripWriter& strip) const override;
     void contextMenuEvent(QContextMenuEvent* event) override;
     void dragEnterEvent(QDragEnterEvent* event) override;
     void dropEvent(QDropEvent* event) override;
 
 private:
+    CDlgPreview(CDunmarrowApp& app, VideoView* view);
     /// False when nothing was playing.
     bool endVideo();
     enum Button
@@ -89,29 +67,16 @@ private:
         Close,
         Buttons
     };
-    void showStrip();
-    bool hasStrip() const { return stripShown && !collapsed; }
-    void layOut();
-    void updateStrip() { update(0, 0, width(), stripHeight); }
     void updateButtons();
     void applySound();
     QString mediaFigure() const;
     void beginCountdown();
     void countDown();
 
-    static constexpr int stripHeight = 14;
-
     CDunmarrowApp& app;
     VideoView* const view;
     std::array<CPngButton*, Buttons> buttons{};
-    int number = 0;
-    bool isSelected = false;
     bool hasAlarm = false;
-    bool fullView = false;
-    bool stripShown = true;
-    bool collapsed = false; ///< the operator put the strip away
-    std::optional<QPoint> dragStart;
-    bool isDragged = false;
 
     bool paused = false;
     bool soundOn = false;

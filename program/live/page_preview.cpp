@@ -2,7 +2,6 @@
 
 #include <QHBoxLayout>
 
-#include "program/controls/png_button.h"
 #include "program/controls/texts.h"
 #include "support/base/time.h"
 
@@ -11,36 +10,27 @@ using namespace Qt::StringLiterals;
 CPagePreview::CPagePreview(CDunmarrowApp& app)
     : app(app),
       leftPane(new CLeftPreview(app)),
-      strip(new CCuDialog(nullptr, Place::Page)),
-      collapse(new CPngButton),
+      splitter(new CDlgLeftSplliter(leftPane)),
       frame(new CChildPreview(app)),
       bottomPane(new CBottomPreview(app))
 {
-    strip->SetBkColor(Theme::bar);
-    strip->setFixedWidth(8);
-    auto stripColumn = new QVBoxLayout(strip);
-    stripColumn->setContentsMargins(0, 0, 0, 0);
-    stripColumn->addWidget(collapse, 0, Qt::AlignVCenter);
-
     auto row = new QHBoxLayout(this);
     row->setContentsMargins(0, 0, 0, 0);
     row->setSpacing(0);
     row->addWidget(leftPane);
-    row->addWidget(strip);
+    row->addWidget(splitter);
     auto column = new QVBoxLayout;
     column->setSpacing(0);
     column->addWidget(frame, 1);
     column->addWidget(bottomPane);
     row->addLayout(column, 1);
 
-    connect(collapse, &CPngButton::clicked, this, [this] { showLeft(!isLeftShown); });
     connect(frame, &CChildPreview::toggleFullScreen, this, &CPage::toggleFullScreen);
     connect(&app.deviceTree, &DeviceTree::loaded, this, &CPagePreview::RefreshVehicleFixes);
     addAction(bottomPane->lists().exportAction());
     connectTree();
     connectMap();
     connectAlarms();
-    showLeft(true);
 }
 
 void CPagePreview::connectTree()
@@ -136,18 +126,10 @@ void CPagePreview::ResetContent()
     blinker.clear();
 }
 
-void CPagePreview::showLeft(bool show)
-{
-    isLeftShown = show;
-    leftPane->setVisible(show);
-    collapse->SetPngImage(show ? u"Btn_Border_L.bmp"_s : u"Btn_Border_R.bmp"_s);
-}
-
 void CPagePreview::SetFullView(bool full)
 {
     bottomPane->FinishSlide();
-    leftPane->setVisible(!full && isLeftShown);
-    strip->setVisible(!full);
+    splitter->SetFullView(full);
     bottomPane->setVisible(!full);
     frame->SetFullView(full);
 }

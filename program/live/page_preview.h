@@ -4,6 +4,7 @@
 #include "program/live/child_preview.h"
 #include "program/live/left_preview.h"
 #include "program/live/tree_blinker.h"
+#include "program/views/left_splitter.h"
 #include "program/views/page.h"
 
 /// The live page: the device tree at the left, live windows and map beside it, lists below.
@@ -29,16 +30,13 @@ private:
     void connectTree();
     void connectMap();
     void connectAlarms();
-    void showLeft(bool show);
     void RefreshVehicleFixes();
 
     CDunmarrowApp& app;
     CLeftPreview* leftPane;
-    CCuDialog* strip;     ///< between left pane and frame
-    CPngButton* collapse; ///< hides the left pane
+    CDlgLeftSplliter* splitter;
     CChildPreview* frame;
     CBottomPreview* bottomPane;
-    bool isLeftShown = true;
     TreeBlinker blinker;
     BackgroundRequest lastPositions;
 };

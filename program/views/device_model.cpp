@@ -34,8 +34,9 @@ enum : int
 constexpr auto sortPause = 500ms;
 } // namespace
 
-DeviceModel::DeviceModel(const CManageList& devices, const DeviceTree& tree, const EventDispatcher& events)
-    : devices(devices), tree(tree), images(LoadSkinIcons(u"ImageList.bmp"_s, 18))
+DeviceModel::DeviceModel(const CManageList& devices, const DeviceTree& tree, const EventDispatcher& events,
+                         Contents contents)
+    : devices(devices), tree(tree), contents(contents), images(LoadSkinIcons(u"ImageList.bmp"_s, 18))
 {
     sorting.setSingleShot(true);
     sorting.setInterval(sortPause);
@@ -61,6 +62,10 @@ void DeviceModel::rebuild()
     for (const DeviceTree::Node& shown : tree.nodes()) {
         const DEVICE_NODE node = devices.GetNodeAt(shown.position).value_or(DEVICE_NODE());
         int parent = shown.parent < 0 ? 0 : places[size_t(shown.parent)];
+        if (!holds(node)) {
+            places.push_back(parent);
+            continue;
+        }
         Item item;
         item.position = shown.position;
         item.kind = node.kind;
@@ -86,7 +91,8 @@ void DeviceModel::rebuild()
             item.name = node.device.GUName;
             item.type = node.device.GUType;
             item.onLine = node.device.State;
-            parent = folderOf(parent, item);
+            if (contents == Contents::Everything)
+                parent = folderOf(parent, item);
             break;
         }
         places.push_back(add(std::move(item), parent));
@@ -100,6 +106,12 @@ void DeviceModel::rebuild()
     for (size_t i = 0; i < items.size(); ++i)
         sort(int(i));
     endResetModel();
+}
+
+bool DeviceModel::holds(const DEVICE_NODE& node) const
+{
+    return contents == Contents::Everything || node.kind != DeviceNodeKind::Channel ||
+           (contents == Contents::Cameras && node.device.isVideo());
 }
 
 int DeviceModel::add(Item item, int parent)
@@ -179,7 +191,7 @@ void DeviceModel::setState(const std::vector<DEVICE_NODE>& nodes)
         item.onLine = node.device.State;
         if (item.kind == DeviceNodeKind::Channel) {
             Item& folder = items[size_t(item.parent)];
-            if (item.row == 0)
+            if (item.row == 0 && contents == Contents::Everything)
                 folder.onLine = item.onLine;
             continue;
         }
@@ -384,7 +396,7 @@ QVariant DeviceModel::data(const QModelIndex& index, int role) const
     case Qt::DecorationRole:
         return images.value(image(item));
     case Qt::CheckStateRole:
-        return item.check;
+        return contents == Contents::Everything ? item.check : QVariant();
     case Qt::ForegroundRole:
         if (item.alarm && item.kind == DeviceNodeKind::Device)
             return QColor(Theme::alarmText);
@@ -409,6 +421,9 @@ Qt::ItemFlags DeviceModel::flags(const QModelIndex& index) const
     if (!index.isValid())
         return {};
     const Item& item = at(index);
+    if (contents != Contents::Everything) // recordings are there of what is off line, too
+        return Qt::ItemIsEnabled | Qt::ItemIsSelectable |
+               (item.kind >= DeviceNodeKind::Device ? Qt::ItemIsDragEnabled : Qt::NoItemFlags);
     const bool isVideo = item.type == ChannelType::Video || item.type == ChannelType::SubStream;
     return Qt::ItemIsEnabled | Qt::ItemIsSelectable | Qt::ItemIsUserCheckable |
            (item.position && isVideo && item.onLine ? Qt::ItemIsDragEnabled : Qt::NoItemFlags);

@@ -13,12 +13,21 @@
 /// and their channels in a folder for each kind. Below a domain or area come domains and areas, then devices
 /// on line, then those off line, each by the initials of its name. Every item has a check box, which takes
 /// those below it along. The model follows the device tree and the states of the devices by itself.
+///
+/// It can also hold only what one kind of page has a use for, without check boxes and folders.
 class DeviceModel : public QAbstractItemModel
 {
     Q_OBJECT
 
 public:
-    DeviceModel(const CManageList& devices, const DeviceTree& tree, const EventDispatcher& events);
+    enum class Contents
+    {
+        Everything,
+        Devices, ///< without their channels
+        Cameras  ///< of the channels only these
+    };
+    DeviceModel(const CManageList& devices, const DeviceTree& tree, const EventDispatcher& events,
+                Contents contents = Contents::Everything);
 
     /// Shows the device tree as it is now, with nothing checked.
     void rebuild();
@@ -76,6 +85,7 @@ private:
         std::vector<int> children;
     };
 
+    bool holds(const DEVICE_NODE& node) const;
     int add(Item item, int parent);
     int folderOf(int device, const Item& channel);
     void sort(int parent);
@@ -94,6 +104,7 @@ private:
 
     const CManageList& devices;
     const DeviceTree& tree;
+    const Contents contents;
     const QList<QIcon> images;
 
     std::vector<Item> items; ///< the first one holds the top of the tree and is not shown

@@ -1,10 +1,6 @@
 #include "program/views/video_view.h"
 
-#include <QPainter>
-
-#include "program/controls/skin.h"
 #include "program/controls/texts.h"
-#include "program/controls/theme.h"
 #include "program/state/helpers.h"
 #include "support/base/seam.h"
 
@@ -12,8 +8,6 @@ using namespace Qt::StringLiterals;
 
 VideoView::VideoView(CDunmarrowApp& app) : app(app)
 {
-    setAttribute(Qt::WA_OpaquePaintEvent);
-    connect(&pictures, &VxPlayWnd::changed, this, qOverload<>(&QWidget::update));
     connect(&app.locks, &VehicleLocks::changed, this, [this](const DeviceId& vehicle) {
         if (vehicle == request.PUID.device())
             showLocks();
@@ -24,7 +18,7 @@ VideoView::VideoView(CDunmarrowApp& app) : app(app)
 bool VideoView::open(const VideoRequest& channel)
 {
     close();
-    live = std::make_unique<LiveVideo>(app.videos, channel, &pictures);
+    live = std::make_unique<LiveVideo>(app.videos, channel, &pictures());
     if (!live->player()) {
         live.reset();
         showMessage(LoadText(1233), LoadText(1209), MessageKind::Notice);
@@ -68,13 +62,8 @@ void VideoView::showState()
 {
     using State = LiveVideo::State;
     const QString& reasons = app.edition().ErrorReport;
-    const auto say = [this](Note nextNote, const QString& text, const QString& nextAdvice = {}) {
-        note = nextNote;
-        stateText = text;
-        advice = nextAdvice;
-    };
     if (!live) {
-        say(Note::Idle, {});
+        say(Note::Idle);
     } else {
         switch (live->state()) {
         case State::Opening:
@@ -98,7 +87,6 @@ void VideoView::showState()
             break;
         }
     }
-    update();
     emit stateChanged();
 }
 
@@ -118,54 +106,8 @@ void VideoView::showLocks()
     }
 }
 
-void VideoView::resizeEvent(QResizeEvent*)
+void VideoView::resizeEvent(QResizeEvent* event)
 {
-    pictures.setSize(size(), devicePixelRatio());
+    PlayerSurface::resizeEvent(event);
     showLocks();
-}
-
-void VideoView::showEvent(QShowEvent*)
-{
-    pictures.setShown(true);
-}
-
-void VideoView::hideEvent(QHideEvent*)
-{
-    pictures.setShown(false);
-}
-
-void VideoView::paintEvent(QPaintEvent*)
-{
-    QPainter painter(this);
-    pictures.paint(painter);
-    if (note == Note::None)
-        return;
-    constexpr int shade = 255 * 65 / 100;
-    if (note == Note::Trouble && pictures.hasPicture())
-        painter.fillRect(rect(), QColor(0, 0, 0, shade));
-
-    // Icon, state and advice below each other, together in the middle.
-    static const QPixmap camera = LoadSkinImage(u"Video_Idle.png"_s);
-    static const QPixmap lost = LoadSkinImage(u"Video_Lost.png"_s);
-    const QPixmap& icon = note == Note::Trouble ? lost : camera;
-    constexpr int gap = 6;
-    const int flags = Qt::AlignHCenter | Qt::TextWordWrap;
-    const QRect room = rect().adjusted(8, 0, -8, 0);
-    QFont font = painter.font();
-    font.setPixelSize(13);
-    painter.setFont(font);
-    const QString words[] = {note == Note::Idle ? QString() : stateText, advice};
-    int heights[2] = {};
-    for (int i = 0; i < 2; ++i)
-        heights[i] = words[i].isEmpty() ? 0 : gap + painter.boundingRect(room, flags, words[i]).height();
-
-    const QSize iconSize = icon.deviceIndependentSize().toSize();
-    int top = (height() - iconSize.height() - heights[0] - heights[1]) / 2;
-    painter.drawPixmap((width() - iconSize.width()) / 2, top, icon);
-    top += iconSize.height();
-    for (int i = 0; i < 2; ++i) {
-        painter.setPen(QColor(i == 0 ? Theme::strongText : Theme::secondText));
-        painter.drawText(room.adjusted(0, top + gap, 0, 0), flags, words[i]);
-        top += heights[i];
-    }
 }

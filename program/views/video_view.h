@@ -1,14 +1,11 @@
 #pragma once
 
-#include <QWidget>
-
 #include "program/state/dunmarrow_app.h"
 #include "program/state/live_video.h"
-#include "support/player/play_wnd.h"
+#include "program/views/picture_surface.h"
 
-/// Shows a channel's live video. The last picture stays until the next one comes, under a shade when it is
-/// out of date, with words that say why.
-class VideoView : public QWidget
+/// Shows a channel's live video, and says how it goes.
+class VideoView : public PlayerSurface
 {
     Q_OBJECT
 
@@ -25,10 +22,6 @@ public:
     /// The same channel as the device list knows it now.
     void setChannel(const VideoRequest& channel);
 
-    /// How the video goes.
-    const QString& state() const { return stateText; }
-    bool hasTrouble() const { return note == Note::Trouble; }
-
     void reloadTexts();
 
 signals:
@@ -36,28 +29,13 @@ signals:
 
 protected:
     void resizeEvent(QResizeEvent* event) override;
-    void showEvent(QShowEvent* event) override;
-    void hideEvent(QHideEvent* event) override;
-    void paintEvent(QPaintEvent* event) override;
 
 private:
-    enum class Note
-    {
-        None,
-        Idle, ///< a dim camera
-        Waiting,
-        Trouble
-    };
     void applySettings();
     void showState();
     void showLocks();
 
     CDunmarrowApp& app;
     VideoRequest request;
-    VxPlayWnd pictures;
-    std::unique_ptr<LiveVideo> live; ///< ends before its window
-
-    Note note = Note::Idle;
-    QString stateText;
-    QString advice; ///< a second line, in trouble
+    std::unique_ptr<LiveVideo> live;
 };

@@ -99,6 +99,7 @@ private slots:
     void offersCommands();
     void hasSnapshotsTaken();
     void blinksEightTimes();
+    void holdsWhatAPageHasAUseFor();
 };
 
 void LiveTreeTest::countsAndSortsDevices()
@@ -365,6 +366,24 @@ void LiveTreeTest::blinksEightTimes()
     QVERIFY(blinker.isBlinking());
     blinker.clear();
     QVERIFY(!blinker.isBlinking());
+}
+
+void LiveTreeTest::holdsWhatAPageHasAUseFor()
+{
+    const Client client;
+    const CDunmarrowApp& app = client.app;
+    const DeviceModel devices(app.devices, app.deviceTree, app.events, DeviceModel::Contents::Devices);
+    const DeviceModel cameras(app.devices, app.deviceTree, app.events, DeviceModel::Contents::Cameras);
+    const VideoRequest& camera = client.cameras.front();
+    const DeviceId vehicle = camera.PUID.channel(DeviceId::Node);
+
+    QVERIFY(devices.find(vehicle).isValid());
+    QCOMPARE(devices.rowCount(devices.find(vehicle)), 0);
+    const QModelIndex shown = cameras.find(camera.GUID);
+    QCOMPARE(cameras.id(shown.parent()), vehicle);
+    QVERIFY(!shown.data(Qt::CheckStateRole).isValid());
+    for (int row = 0; row < cameras.rowCount(shown.parent()); ++row)
+        QVERIFY(cameras.node(cameras.index(row, 0, shown.parent()))->device.isVideo());
 }
 
 QTEST_MAIN(LiveTreeTest)

@@ -1,0 +1,73 @@
+#include "program/controls/time_axis.h"
+
+#include "program/controls/platform_day.h"
+
+void TimeAxis::setDays(QDate first, QDate last)
+{
+    begin = left = PlatformDay::at(first).toMSecsSinceEpoch();
+    end = PlatformDay::at(std::max(first, last).addDays(1)).toMSecsSinceEpoch();
+    zoomLevel = 0;
+}
+
+void TimeAxis::setWidth(int pixels)
+{
+    width = std::max(pixels, 1);
+}
+
+qint64 TimeAxis::tick() const
+{
+    constexpr int minutes[Levels] = {120, 60, 30, 15, 10, 5};
+    return minutes[zoomLevel] * 60'000;
+}
+
+int TimeAxis::x(const QDateTime& time) const
+{
+    // Far moments would not fit a number of pixels.
+    const qint64 offset = std::clamp(time.toMSecsSinceEpoch() - left, -inView(), 2 * inView());
+    return int(offset * width / inView());
+}
+
+QDateTime TimeAxis::time(int x) const
+{
+    return PlatformTime::fromMicroseconds((left + x * inView() / width) * 1000);
+}
+
+bool TimeAxis::shows(const QDateTime& time) const
+{
+    const int place = x(time);
+    return place >= 0 && place < width;
+}
+
+std::vector<QDateTime> TimeAxis::ticks() const
+{
+    std::vector<QDateTime> marks;
+    const qint64 first = begin + (left - begin + tick() - 1) / tick() * tick();
+    for (qint64 mark = first; mark <= left + inView(); mark += tick())
+        marks.push_back(PlatformTime::fromMicroseconds(mark * 1000));
+    return marks;
+}
+
+void TimeAxis::zoom(bool in, int x)
+{
+    const int next = zoomLevel + (in ? 1 : -1);
+    if (next < 0 || next >= Levels)
+        return;
+    const qint64 kept = left + x * inView() / width;
+    zoomLevel = next;
+    scroll(kept - x * inView() / width - left);
+}
+
+void TimeAxis::scroll(qint64 milliseconds)
+{
+    left = std::clamp(left + milliseconds, begin, std::max(begin, end - inView()));
+}
+
+void TimeAxis::scrollPixels(int pixels)
+{
+    scroll(pixels * inView() / width);
+}
+
+void TimeAxis::scrollTo(const QDateTime& time)
+{
+    scroll(time.toMSecsSinceEpoch() - left);
+}

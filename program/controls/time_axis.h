@@ -1,0 +1,47 @@
+#pragma once
+
+#include <vector>
+
+#include <QDateTime>
+
+/// Which part of some days of the platform a time line shows, and where a moment lies in it. Pixels count
+/// from the left end of what is shown.
+class TimeAxis
+{
+public:
+    static constexpr int Levels = 6;
+    static constexpr int Ticks = 12; ///< across the width
+
+    /// Shows the first day from its start, a tick every two hours.
+    void setDays(QDate first, QDate last);
+    void setWidth(int pixels);
+
+    int x(const QDateTime& time) const;
+    QDateTime time(int x) const;
+    /// Whether the moment is in view.
+    bool shows(const QDateTime& time) const;
+    /// Moments that have a mark, of those in view.
+    std::vector<QDateTime> ticks() const;
+
+    /// One level in or out: a tick every 2 hours, 1 hour, 30, 15, 10 or 5 minutes. The moment at this place
+    /// stays there, unless the days end.
+    void zoom(bool in, int x);
+    int level() const { return zoomLevel; }
+    /// Moves to later moments, or to earlier ones, as far as the days go.
+    void scroll(qint64 milliseconds);
+    void scrollPixels(int pixels);
+    /// The moment becomes the first one in view.
+    void scrollTo(const QDateTime& time);
+    /// What one tick stands for, in milliseconds.
+    qint64 tick() const;
+
+private:
+    qint64 inView() const { return Ticks * tick(); }
+
+    // Milliseconds since 1970
+    qint64 begin = 0;
+    qint64 end = 0;
+    qint64 left = 0; ///< the first moment in view
+    int width = 1;
+    int zoomLevel = 0;
+};

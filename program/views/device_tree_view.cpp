@@ -1,0 +1,93 @@
+#include "program/views/device_tree_view.h"
+
+#include <QScrollBar>
+#include <QStyledItemDelegate>
+
+#include "program/controls/empty_note.h"
+#include "program/controls/texts.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+/// Shortens the name of a domain or area where it is long, but not the numbers behind it.
+class TreeDelegate : public QStyledItemDelegate
+{
+public:
+    using QStyledItemDelegate::QStyledItemDelegate;
+
+protected:
+    void initStyleOption(QStyleOptionViewItem* option, const QModelIndex& index) const override
+    {
+        QStyledItemDelegate::initStyleOption(option, index);
+        const qsizetype numbers = option->text.lastIndexOf(" ["_L1);
+        const QRect room =
+            option->widget->style()->subElementRect(QStyle::SE_ItemViewItemText, option, option->widget);
+        if (numbers < 0 || room.isEmpty())
+            return;
+        constexpr int margins = 8;
+        const QString end = option->text.mid(numbers);
+        const int width = room.width() - margins - option->fontMetrics.horizontalAdvance(end);
+        option->text =
+            option->fontMetrics.elidedText(option->text.left(numbers), Qt::ElideRight, width) + end;
+    }
+};
+} // namespace
+
+DeviceTreeView::DeviceTreeView(CDunmarrowApp& app, DeviceModel::Contents contents)
+    : app(app), model(app.devices, app.deviceTree, app.events, contents)
+{
+    setModel(&model);
+    setItemDelegate(new TreeDelegate(this));
+    setHeaderHidden(true);
+    setUniformRowHeights(true);
+    setIndentation(14);
+    setIconSize({18, 18});
+    setDragDropMode(DragOnly);
+    setFrameShape(NoFrame);
+    emptyNote = new EmptyNote(this, u"Empty_Vehicle.png"_s);
+    connect(&model, &DeviceModel::modelAboutToBeReset, this, [this] { keepPlace(); });
+    connect(&model, &DeviceModel::modelReset, this, [this] { restorePlace(); });
+    expand(model.index(0, 0));
+    ReloadTexts();
+}
+
+void DeviceTreeView::ReloadTexts()
+{
+    emptyNote->setTexts(LoadText(22), {});
+    viewport()->update();
+}
+
+void DeviceTreeView::select(const DeviceId& id)
+{
+    if (const QModelIndex index = model.find(id); index.isValid())
+        setCurrentIndex(index);
+}
+
+// --- The tree is loaded anew ---
+
+void DeviceTreeView::keepPlace()
+{
+    keepExpanded({});
+    currentItem = model.id(currentIndex());
+    scrolled = verticalScrollBar()->value();
+}
+
+void DeviceTreeView::keepExpanded(const QModelIndex& parent)
+{
+    for (int row = 0; row < model.rowCount(parent); ++row) {
+        if (const QModelIndex index = model.index(row, 0, parent); isExpanded(index)) {
+            expandedItems.push_back(model.id(index));
+            keepExpanded(index);
+        }
+    }
+}
+
+void DeviceTreeView::restorePlace()
+{
+    expand(model.index(0, 0));
+    for (const DeviceId& id : std::exchange(expandedItems, {}))
+        expand(model.find(id));
+    select(currentItem);
+    executeDelayedItemsLayout();
+    verticalScrollBar()->setValue(scrolled);
+}
