@@ -56,7 +56,7 @@ int main(int count, char* arguments[])
     XmlElement english = chinese;
     QSet<QString> keys;
     bool faulty = false;
-    int line = 0;
+    int line = 0, last = -1;
     for (const QString& row : QString::fromUtf8(*table).split(u'\n')) {
         ++line;
         if (row.isEmpty() || row.startsWith(u'#'))
@@ -64,8 +64,14 @@ int main(int count, char* arguments[])
         const QStringList fields = row.split(u'\t');
         const QString key = fields[0];
         QString wrong = fault(fields.value(1), fields.value(2));
-        if (key.startsWith("0x"_L1) ? keys.contains(key) : key != QString::number(keys.size()))
-            wrong = u"%1 is not the next number or code"_s.arg(key);
+        if (key.startsWith("0x"_L1)) {
+            if (keys.contains(key))
+                wrong = u"%1 stands here twice"_s.arg(key);
+        } else if (const int number = key.toInt(); key == QString::number(number) && number > last) {
+            last = number;
+        } else {
+            wrong = u"%1 is no higher number"_s.arg(key);
+        }
         if (!wrong.isEmpty())
             std::fprintf(stderr, "%s:%d: %s\n", arguments[1], line, qPrintable(wrong));
         faulty |= !wrong.isEmpty();

@@ -31,7 +31,8 @@ void TextsTest::refusesFaultyTables_data()
     QTest::newRow("one language only") << QByteArray("0\ta\ta\n1\t名称\n") << 2;
     QTest::newRow("blank at the end") << QByteArray("0\t版本\tVersion \n") << 1;
     QTest::newRow("two blanks") << QByteArray("0\t版本\tThe  version\n") << 1;
-    QTest::newRow("a number left out") << QByteArray("0\ta\ta\n2\tb\tb\n") << 2;
+    QTest::newRow("a number twice") << QByteArray("0\ta\ta\n2\tb\tb\n2\tc\tc\n") << 3;
+    QTest::newRow("no number") << QByteArray("0\ta\ta\n1x\tb\tb\n") << 2;
     QTest::newRow("a code twice") << QByteArray("0x80000001\ta\ta\n0x80000001\tb\tb\n") << 2;
 }
 
