@@ -1,7 +1,15 @@
 #include "program/pages.h"
 
+#include "program/alarmlog/alarm_set.h"
+#include "program/alarmlog/center_alarm.h"
+#include "program/alarmlog/local_param.h"
+#include "program/alarmlog/log_action.h"
+#include "program/alarmlog/log_local.h"
+#include "program/alarmlog/log_user.h"
+#include "program/alarmlog/page_local_param.h"
 #include "program/live/page_preview.h"
 #include "program/views/child_view.h"
+#include "program/views/log_map.h"
 #include "program/views/page_to_come.h"
 
 void addPages(CChildView& view, CDunmarrowApp& app)
@@ -9,4 +17,29 @@ void addPages(CChildView& view, CDunmarrowApp& app)
     view.addPage(CPage::Live, new CPagePreview(app));
     view.addPage(CPage::RecordPlayback, new PageToCome(58));
     view.addPage(CPage::PicturePlayback, new PageToCome(59));
+}
+
+void addSettingsPages(CPageLocalParam& window, CDunmarrowApp& app)
+{
+    auto map = new CDlgLogMap(&window);
+    QObject::connect(&window, &CPageLocalParam::pageChanged, map, &QWidget::close);
+    const auto withMap = [map](CentreLogPage* page) {
+        QObject::connect(page, &CentreLogPage::placeClicked, map, &CDlgLogMap::showClicked);
+        return page;
+    };
+
+    constexpr quint32 settings = 467, logs = 473, devices = 479, plans = 482, fuel = 1150;
+    window.addPage(settings, 468, new CDlgLocalParam(app));
+    window.addPage(settings, 469, new CDlgAlarmSet(app));
+    window.addPage(logs, 474, new CLogLocalDlg(app));
+    window.addPage(logs, 476, new CLogActionDlg(app));
+    window.addPage(logs, 477, new CLogUserDlg(app));
+    window.addPage(logs, 478, withMap(new CDlgCenterAlarm(app, CDlgCenterAlarm::Alarms::AllButLocks)));
+    if (app.settings.clientMode == ClientMode::Locks)
+        window.addPage(logs, 485, withMap(new CDlgCenterAlarm(app, CDlgCenterAlarm::Alarms::Locks)));
+    // Those that do not exist yet are listed, but cannot be opened.
+    window.addPage(devices, 480, nullptr);
+    window.addPage(devices, 481, nullptr);
+    window.addPage(plans, 483, nullptr);
+    window.addPage(fuel, 1150, nullptr);
 }

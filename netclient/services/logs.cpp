@@ -109,51 +109,22 @@ AlarmEventLogRow readAlarmRow(const XmlElement& element)
     return row;
 }
 
-/// The word for a coded value; the value itself when there is none.
-QString word(const std::map<int, QString>& words, const QString& code)
-{
-    const auto found = words.find(code.toInt());
-    return found == words.end() ? code : found->second;
-}
-
-// The platform keeps its logs in Chinese, whatever the language of the client.
-const std::map<int, QString> loginActions = {
-    {0, u"注销"_s},
-    {1, u"登录"_s},
-    {3, u"电子锁状态日志操作"_s},
-    {4, u"中心日志记录操作"_s},
-    {5, u"中心联动日志记录操作"_s},
-    {7, u"设备GPS参数操作"_s},
-};
-const std::map<int, QString> triggers = {{0, u"手动"_s}, {1, u"中心联动"_s}};
-const std::map<int, QString> actions = {
-    {1, u"录像"_s},    {2, u"报警输出"_s},  {4, u"抓拍"_s},       {8, u"预置位"_s},
-    {32, u"电视墙"_s}, {64, u"文字消息"_s}, {256, u"远程控制"_s},
-};
-const std::map<int, std::map<int, QString>> subActions = {
-    {1, {{1, u"开始"_s}, {2, u"停止"_s}, {3, u"删除"_s}}},
-    {2, {{1, u"打开"_s}, {2, u"关闭"_s}}},
-    {256, {{1, u"重启设备"_s}, {2, u"设置参数"_s}, {3, u"升级固件"_s}}},
-};
-const std::map<int, QString> results = {{0, u"失败"_s}, {1, u"成功"_s}};
-
 ACTION_LOGS readAction(const XmlElement& element)
 {
     const auto text = [&element](QStringView name) { return element.childText(name); };
     ACTION_LOGS row;
     row.ID = text(u"ID");
     row.ActionTime = text(u"ActionTime");
-    row.IsRelation = word(triggers, text(u"IsRelation"));
-    row.ActionType = word(actions, text(u"ActionType"));
-    if (const auto kinds = subActions.find(text(u"ActionType").toInt()); kinds != subActions.end())
-        row.SubType = word(kinds->second, text(u"SubType"));
+    row.IsRelation = text(u"IsRelation").toInt();
+    row.ActionType = text(u"ActionType").toInt();
+    row.SubType = text(u"SubType").toInt();
     row.ActionID = text(u"ActionID");
     row.ActionObjectID = text(u"ActionObjectID");
     row.ActionObjectName = text(u"ActionObjectName");
     row.ActionDestID = text(u"ActionDestID");
     row.ActionDestName = text(u"ActionDestName");
     row.ActionParm = text(u"ActionParm");
-    row.ActionResult = word(results, text(u"ActionResult"));
+    row.ActionResult = text(u"ActionResult").toInt();
     return row;
 }
 } // namespace
@@ -218,12 +189,9 @@ Answer<std::vector<LOGIN_LOGS>> QueryCenterLoginLog(LibInstance& instance, const
     if (!answer)
         return answer.result;
     return readRows<LOGIN_LOGS>(*answer, "UserLog"_L1, page, [](const XmlElement& element, int) {
-        const QString action = element.childText(u"ActionType");
-        const auto known = loginActions.find(action.toInt());
-        return LOGIN_LOGS{
-            element.childText(u"ID").toInt(), action.toInt(),
-            element.childText(u"User"),       element.childText(u"Time"),
-            element.childText(u"UserIP"),     known == loginActions.end() ? QString() : known->second};
+        return LOGIN_LOGS{element.childText(u"ID").toInt(), element.childText(u"ActionType").toInt(),
+                          element.childText(u"User"), element.childText(u"Time"),
+                          element.childText(u"UserIP")};
     });
 }
 

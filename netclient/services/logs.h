@@ -16,11 +16,11 @@ struct AlarmLogFilter
 {
     QDateTime start;
     QDateTime end;
-    int AlarmType = -1;   ///< -1: all
-    QString AlarmSubType; ///< a digit for each subtype, from 0: wanted when not "0"; empty: all
-    DeviceId PUID;        ///< only of this device
-    QString AreaID;       ///< only of this area
-    QString ICID;         ///< only of this driver's card
+    int AlarmType = -1;     ///< -1: all
+    QString AlarmSubType{}; ///< a digit for each subtype, from 0: wanted when not "0"; empty: all
+    DeviceId PUID{};        ///< only of this device
+    QString AreaID{};       ///< only of this area
+    QString ICID{};         ///< only of this driver's card
 };
 struct AlarmLogRows
 {
@@ -49,7 +49,8 @@ struct ActionLogFilter
 KESTRILO_EXPORT Answer<std::vector<ACTION_LOGS>>
 QueryCenterActionLog(LibInstance& instance, const ActionLogFilter& filter, LogPage page);
 
-/// Log-ins and log-outs of a user, or of all when the name is empty.
+/// Log-ins and log-outs of a user, or of all when the name is empty. The page's position is not a number of
+/// rows but the ID of the first record wanted.
 KESTRILO_EXPORT Answer<std::vector<LOGIN_LOGS>>
 QueryCenterLoginLog(LibInstance& instance, const QString& user, const QDateTime& start, const QDateTime& end,
                     int Right, LogPage page);

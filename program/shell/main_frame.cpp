@@ -6,6 +6,7 @@
 #include <QVBoxLayout>
 #include <QWindow>
 
+#include "program/alarmlog/page_local_param.h"
 #include "program/controls/png_button.h"
 #include "program/controls/texts.h"
 #include "program/controls/window_messages.h"
@@ -23,6 +24,7 @@ CMainFrame::CMainFrame(CDunmarrowApp& app)
       trouble(new CColorStatic),
       view(new CChildView),
       popupVideo(new CDlgPopupVideo(app, this)),
+      localParam(new CPageLocalParam(this)),
       fullScreen(view)
 {
     setWindowTitle(app.edition().title);
@@ -47,6 +49,7 @@ CMainFrame::CMainFrame(CDunmarrowApp& app)
         toolBar->button(CToolBarDlg::Playback)->SetSelected(number != CPage::Live);
     });
     addPages(*view, app);
+    addSettingsPages(*localParam, app);
     view->ShowPage(CPage::Live);
     followEvents();
 
@@ -105,6 +108,7 @@ void CMainFrame::leave()
     view->ShowPage(CPage::Live);
     info.Close();
     popupVideo->close();
+    localParam->ClosePage();
     isDisconnected = lacksPushes = false;
     showTrouble();
     hide();
@@ -130,6 +134,8 @@ void CMainFrame::onToolBar(CToolBarDlg::Command command)
             app.SwitchUser();
         break;
     case CToolBarDlg::Settings:
+        localParam->present();
+        break;
     case CToolBarDlg::LockControl:
     case CToolBarDlg::FuelTheft:
         showMessage(LoadText(1403), toolBar->button(command)->text(), MessageKind::Notice);

@@ -8,6 +8,7 @@
 #include "program/views/child_view.h"
 
 class CDlgPopupVideo;
+class CPageLocalParam;
 class QShortcut;
 
 /// The main window: the tool bar, the page that it chooses, and the note in the corner of the screen.
@@ -45,6 +46,7 @@ private:
     CChildView* view;
     CDlgInfo info;
     CDlgPopupVideo* popupVideo;
+    CPageLocalParam* localParam;
     CFullScreenHelper fullScreen;
     QShortcut* leaveFullScreen;
     bool isDisconnected = false; ///< until the devices are loaded anew

@@ -1,18 +1,25 @@
 #include "program/state/alarm_project.h"
 
 #include <algorithm>
-#include <optional>
+
+#include <QFile>
 
 #include "program/controls/texts.h"
 #include "program/state/alarm_family.h"
+#include "program/state/gbk_xml.h"
 #include "program/state/sys_config.h"
 #include "support/base/files.h"
-#include "support/base/text.h"
-#include "support/base/xml.h"
 
 using namespace Qt::StringLiterals;
 
 namespace {
+constexpr auto fileName = "/AlarmSet.db"_L1;
+
+QString storePath()
+{
+    return Folders::settings() + fileName;
+}
+
 ALARM_PROJECT standardProject()
 {
     ALARM_PROJECT project;
@@ -20,45 +27,10 @@ ALARM_PROJECT standardProject()
     return project;
 }
 
-/// Rows of the alarm page: vehicle alarms, then alarms of any device, driver's cards and two vehicles; in the
-/// edition with locks the lock alarms from the second on; last the covered camera.
-std::optional<int> rowOf(int alarmKind, int clientMode)
+/// The name that the default project has in files, whatever the language.
+bool isDefaultName(const QString& name)
 {
-    constexpr int motion = 30, driverCard = 34, twoVehicles = 39, lockAlarms = 40, lockAlarmRows = 12;
-    const bool locks = clientMode == ClientMode::Locks;
-    const int kind = withoutGateway(alarmKind);
-
-    switch (familyOf(kind)) {
-    case AlarmFamily::Vehicle: {
-        const int number = kind - AlarmKind::VehicleAlarm;
-        return number / 16 * 10 + number % 16;
-    }
-    case AlarmFamily::Camera:
-    case AlarmFamily::Device:
-        switch (kind) {
-        case AlarmKind::Motion:
-            return motion;
-        case AlarmKind::AlarmInput:
-            return motion + 1;
-        case AlarmKind::VideoLoss:
-            return motion + 2;
-        case AlarmKind::DiskFault:
-            return motion + 3;
-        default: // a covered camera
-            return lockAlarms + (locks ? lockAlarmRows : 0);
-        }
-    case AlarmFamily::DriverCard:
-        return driverCard + kind - AlarmKind::DriverCard;
-    case AlarmFamily::TwoVehicles:
-        return twoVehicles;
-    case AlarmFamily::Lock:
-        if (!locks || kind <= AlarmKind::LockAlarm)
-            return {};
-        return lockAlarms + (kind < AlarmKind::LockCardUsed ? kind - AlarmKind::LockAlarm - 1
-                                                            : kind - AlarmKind::LockCardUsed + 9);
-    default:
-        return {};
-    }
+    return name == "Default"_L1 || name == u"默认"_s;
 }
 
 int number(const XmlElement& element, QStringView child)
@@ -75,28 +47,86 @@ int ALARM_PROJECT::channels() const
     return bits;
 }
 
+std::vector<AlarmRow> alarmRows(int clientMode)
+{
+    std::vector<AlarmRow> rows;
+    const auto add = [&rows](int firstKind, quint32 firstName, int count = 1) {
+        for (int i = 0; i < count; ++i)
+            rows.push_back({firstKind + i, firstName + quint32(i)});
+    };
+    for (int ten = 0; ten < 3; ++ten)
+        add(AlarmKind::VehicleAlarm + 16 * ten, quint32(527 + 10 * ten), 10);
+    add(AlarmKind::Motion, 557);
+    add(AlarmKind::AlarmInput, 558);
+    add(AlarmKind::VideoLoss, 559);
+    add(AlarmKind::DiskFault, 560);
+    add(AlarmKind::DriverCard, 561, 5);
+    add(AlarmKind::VehiclesClose, 580);
+    if (clientMode == ClientMode::Locks) {
+        add(AlarmKind::LockAlarm + 1, 567, 9);
+        add(AlarmKind::LockCardUsed, 576, 3);
+    }
+    add(AlarmKind::CameraCovered, 579);
+    return rows;
+}
+
 ALARM_PROJECT AlarmSet::projectOf(int alarmKind, int clientMode) const
 {
-    const std::optional<int> row = rowOf(alarmKind, clientMode);
-    if (!row || projects.empty())
+    const int kind =
+        alarmKind == AlarmKind::VehiclesParked ? AlarmKind::VehiclesClose : withoutGateway(alarmKind);
+    const std::vector<AlarmRow> rows = alarmRows(clientMode);
+    const auto row = std::ranges::find(rows, kind, &AlarmRow::kind);
+    if (row == rows.end() || projects.empty())
         return standardProject();
-    const size_t project = size_t(*row) < assigned.size() ? size_t(assigned[size_t(*row)]) : 0;
-    return projects[project < projects.size() ? project : 0];
+    return projects[size_t(projectOfRow(size_t(row - rows.begin())))];
+}
+
+int AlarmSet::projectOfRow(size_t row) const
+{
+    const int project = row < assigned.size() ? assigned[row] : 0;
+    return project > 0 && size_t(project) < projects.size() ? project : 0;
+}
+
+void AlarmSet::assign(size_t row, int project)
+{
+    if (assigned.size() <= row)
+        assigned.resize(row + 1);
+    assigned[row] = project;
+}
+
+void AlarmSet::remove(int project)
+{
+    if (project <= 0 || size_t(project) >= projects.size())
+        return;
+    projects.erase(projects.begin() + project);
+    for (int& number : assigned) {
+        if (number == project)
+            number = 0;
+        else if (number > project)
+            --number;
+    }
+}
+
+bool AlarmSet::isNameTaken(const QString& name) const
+{
+    return isDefaultName(name) ||
+           std::ranges::find(projects, name, &ALARM_PROJECT::ProName) != projects.end();
 }
 
 AlarmSet ReadAlarmSet()
 {
     AlarmSet set;
-    auto file = readFile(Folders::settings() + "/AlarmSet.db"_L1);
-    if (!file)
-        file = readFile(Folders::data() + "/AlarmSet.db"_L1);
-    // It says UTF-8, but is written in the Chinese code page.
-    if (const auto document = file ? parseXml(fromGbk(*file).toUtf8()) : std::nullopt) {
+    auto document = readGbkXml(storePath());
+    if (!QFile::exists(storePath()))
+        document = readGbkXml(Folders::data() + fileName);
+    else if (!document)
+        QFile::rename(storePath(), storePath() + ".damaged"_L1);
+    if (document) {
         for (const XmlElement& element : document->children) {
             if (element.name == "Project"_L1) {
                 ALARM_PROJECT& project = set.projects.emplace_back();
                 project.ProName = element.childText(u"ProName");
-                if (project.ProName == "Default"_L1 || project.ProName == u"默认"_s)
+                if (isDefaultName(project.ProName))
                     project.ProName = LoadText(526);
                 project.Locked = number(element, u"Locked");
                 project.nSound = number(element, u"nSound");
@@ -108,11 +138,8 @@ AlarmSet ReadAlarmSet()
             } else if (element.name == "AlarmProjSet"_L1) {
                 constexpr int mostRows = 53;
                 const int row = element.attribute(u"ID").toInt();
-                if (row < 0 || row >= mostRows)
-                    continue;
-                if (set.assigned.size() <= size_t(row))
-                    set.assigned.resize(size_t(row) + 1);
-                set.assigned[size_t(row)] = element.attribute(u"Param").toInt();
+                if (row >= 0 && row < mostRows)
+                    set.assign(size_t(row), element.attribute(u"Param").toInt());
             }
         }
     }
@@ -121,4 +148,32 @@ AlarmSet ReadAlarmSet()
         set.projects.front().ProName = LoadText(526);
     }
     return set;
+}
+
+bool WriteAlarmSet(const AlarmSet& set, int clientMode, QString* error)
+{
+    XmlElement root{u"Config"_s, {}, {}, {}};
+    root.setAttribute(u"command"_s, u"0"_s);
+    for (size_t i = 0; i < set.projects.size(); ++i) {
+        const ALARM_PROJECT& project = set.projects[i];
+        XmlElement& element = root.add(u"Project"_s);
+        element.setAttribute(u"Param"_s, QString::number(i));
+        element.add(u"ProName"_s, project.ProName);
+        const auto add = [&element](const QString& name, bool value) {
+            element.add(name, QString::number(int(value)));
+        };
+        add(u"Locked"_s, project.Locked);
+        add(u"nSound"_s, project.nSound);
+        add(u"nOpenVideo"_s, project.nOpenVideo);
+        add(u"nRecord"_s, project.nRecord);
+        add(u"nAlarm"_s, project.nAlarm);
+        for (size_t channel = 0; channel < project.WndShow.size(); ++channel)
+            add(u"WndShow%1"_s.arg(channel), project.WndShow[channel]);
+    }
+    for (size_t row = 0; row < alarmRows(clientMode).size(); ++row) {
+        XmlElement& element = root.add(u"AlarmProjSet"_s);
+        element.setAttribute(u"ID"_s, QString::number(row));
+        element.setAttribute(u"Param"_s, QString::number(set.projectOfRow(row)));
+    }
+    return writeGbkXml(storePath(), root, error);
 }

@@ -20,7 +20,7 @@ CDunmarrowApp::CDunmarrowApp()
       settings(ReadSysConfig()),
       deviceTree(library, devices),
       fleet(devices, settings,
-            {.address = [finder = addresses](double lng, double lat) { return finder->find(lng, lat); },
+            {.address = addressFinder(),
              .remark = [&library = library](const VideoRequest& vehicle) -> std::optional<QString> {
                  const auto remark = QueryGuidRemark(library, vehicle);
                  return remark ? std::optional(*remark) : std::nullopt;
@@ -29,6 +29,7 @@ CDunmarrowApp::CDunmarrowApp()
       events(devices, settings),
       intake(library, fleet, linkage, events),
       videos(library),
+      recorder(devices, settings, videos, log),
       locks(events, settings),
       map(settings, GisMapServerAddressVerifyW),
       initialQuery(*this),
@@ -40,6 +41,7 @@ CDunmarrowApp::CDunmarrowApp()
         addresses->setService(options.addressService);
         fleet.FindAddresses();
     });
+    connect(&linkage, &AlarmLinkage::RequestAlarmRecord, &recorder, &AlarmRecorder::RequestAlarmRecord);
     SetCmdTimeOut(library, 10s);
     linkage.setProjects(ReadAlarmSet());
     fleet.setRemarkKeys(RemarkKeys::of(editions));
@@ -107,11 +109,17 @@ void CDunmarrowApp::loadQtTexts()
         qWarning("Qt's Chinese texts are not installed");
 }
 
+std::function<QString(double lng, double lat)> CDunmarrowApp::addressFinder() const
+{
+    return [finder = addresses](double lng, double lat) { return finder->find(lng, lat); };
+}
+
 void CDunmarrowApp::SignOut()
 {
     if (!login.user.isEmpty())
         log.AddOperationLog(LogType::Operation, LoadText(229), LoadText(235));
     initialQuery.stop();
+    recorder.stop();
     CancelWaitting(library);
     logout.start(
         [&library = library] {
@@ -120,6 +128,7 @@ void CDunmarrowApp::SignOut()
         },
         [this](bool) {
             intake.reset(); // what came until the end
+            recorder.stop();
             deviceTree.clear();
             stations.RemoveAll();
             specialities = {};

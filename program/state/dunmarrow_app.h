@@ -5,6 +5,7 @@
 #include "netclient/services/servers.h"
 #include "program/state/address_finder.h"
 #include "program/state/alarm_linkage.h"
+#include "program/state/alarm_recorder.h"
 #include "program/state/device_tree.h"
 #include "program/state/editions.h"
 #include "program/state/event_dispatcher.h"
@@ -77,6 +78,7 @@ public:
     EventDispatcher events; ///< tells of alarms, states and the connection
     NotificationIntake intake;
     CVideoManage videos; ///< live streams
+    AlarmRecorder recorder;
     VehicleLocks locks;
     MapChoice map;
     InitialQuery initialQuery;
@@ -87,6 +89,9 @@ public:
     const EditionLanguageEntry& edition() const { return current; }
     /// Chooses a language by its index (as SysConfig::languageIndex); every window labels itself anew.
     void LoadLanguage(int languageIndex);
+
+    /// Finds the address of a place, in signed degrees: waits for the service, on any thread.
+    std::function<QString(double lng, double lat)> addressFinder() const;
 
     /// Shows a note in the corner of the screen.
     void ShowNote(NoteKind kind, const QString& text) { emit note(kind, text); }

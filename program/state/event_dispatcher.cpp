@@ -2,6 +2,7 @@
 
 #include "program/controls/texts.h"
 #include "program/state/alarm_family.h"
+#include "program/state/vehicle_locks.h"
 #include "support/base/files.h"
 #include "support/base/seam.h"
 #include "support/base/text.h"
@@ -14,28 +15,6 @@ namespace {
 QString timeOf(const AlarmInfo& alarm)
 {
     return PlatformTime::format(alarm.time);
-}
-
-/// What the card of a lock is for; the last digit of its number says so.
-QString cardName(const AlarmInfo& alarm)
-{
-    constexpr quint32 sealCard = 1379, unsealCard = 1380;
-    return LoadText(alarm.ICCardID.endsWith(u'0') ? unsealCard : sealCard);
-}
-
-/// What happened when a card was held to a lock.
-QString cardResult(const AlarmInfo& alarm)
-{
-    switch (alarm.errcode) {
-    case 1:
-        return LoadText(118);
-    case 2:
-        return LoadText(119);
-    case 3:
-        return LoadText(1381);
-    default:
-        return LoadText(117);
-    }
 }
 } // namespace
 
@@ -137,10 +116,10 @@ void EventDispatcher::showLockEvent(const AlarmEvent& event)
             emit lockControl(event);
             return;
         }
-        noticeText +=
-            fillText(u"\n%s--%s\n%s:%s\n%s"_s, {alarm.GasStationName, alarm.GasStationID, cardName(alarm),
-                                                alarm.ICCardID, cardResult(alarm)});
-        vehicleText += fillText(u" %s(%s)"_s, {cardName(alarm), alarm.ICCardID});
+        noticeText += fillText(u"\n%s--%s\n%s:%s\n%s"_s,
+                               {alarm.GasStationName, alarm.GasStationID, cardText(alarm.ICCardID),
+                                alarm.ICCardID, cardResultText(alarm.errcode)});
+        vehicleText += fillText(u" %s(%s)"_s, {cardText(alarm.ICCardID), alarm.ICCardID});
         emit lockStateChanged(event);
         break;
     case AlarmKind::LockFaultOutside:

@@ -25,6 +25,17 @@ QString lockText(int type)
     return textOf<5>({unknown, 113, 112, 106, 114}, type);
 }
 
+QString cardText(const QString& ICCardID)
+{
+    constexpr quint32 sealCard = 1379, unsealCard = 1380;
+    return LoadText(ICCardID.endsWith(u'0') ? unsealCard : sealCard);
+}
+
+QString cardResultText(int errcode)
+{
+    return textOf<4>({117, 118, 119, 1381}, errcode);
+}
+
 VehicleLocks::VehicleLocks(const EventDispatcher& events, const SysConfig& settings) : settings(settings)
 {
     connect(&events, &EventDispatcher::lockStateChanged, this, [this](const AlarmEvent& event) {

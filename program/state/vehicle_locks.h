@@ -12,6 +12,10 @@ struct SysConfig;
 /// State of a vehicle's locks, and condition of one, in words (see ELockState and LockPosition).
 QString sealText(int state);
 QString lockText(int type);
+/// What the card of a lock is for, which the last digit of its number says, and what came of holding it to
+/// the lock (errcode of an alarm).
+QString cardText(const QString& ICCardID);
+QString cardResultText(int errcode);
 
 /// How the locks of each vehicle were last reported to stand, as it is written over live video.
 class VehicleLocks : public QObject

@@ -23,7 +23,7 @@ struct AlarmEventLogRow
     QString AlarmTime; ///< the platform's calendar
     int AlarmType = 0;
     int AlarmSubType = 0; ///< of type 100: 1 log-in, 0 log-out
-    int ParkTime = 0;     ///< seconds
+    int ParkTime = 0;     ///< minutes
     LogPosition position;
     DeviceId GUID;
     QString GUName;
@@ -64,32 +64,33 @@ struct AlarmEventLogRow
     QString PUName;
 };
 
-/// A row of the centre's action log, coded values already in words.
+/// A row of the centre's action log.
 struct ACTION_LOGS
 {
     QString ID;
     QString ActionTime;
-    QString IsRelation;
-    QString ActionType;
-    QString SubType;
+    int IsRelation = 0; ///< 0 by hand, 1 by the centre
+    int ActionType =
+        0; ///< 1 recording, 2 alarm output, 4 snapshot, 8 preset, 32 TV wall, 64 text, 256 remote control
+    int SubType = 0; ///< of types 1, 2 and 256, from 1
     QString ActionID;
     QString ActionObjectID;
     QString ActionObjectName;
     QString ActionDestID;
     QString ActionDestName;
     QString ActionParm;
-    QString ActionResult;
+    int ActionResult = 0; ///< 0 failed, 1 done
 };
 
 /// A row of the centre's login log.
 struct LOGIN_LOGS
 {
     int ID = 0;
-    int ActionType = 0; ///< 0 log-out, 1 log-in, 3, 4, 5, 7 others
+    int ActionType =
+        0; ///< 0 log-out, 1 log-in; 3 lock states, 4 alarms, 5 actions, 7 terminal parameters looked at
     QString User;
     QString Time;
     QString UserIP;
-    QString action; ///< ActionType in words
 };
 
 /// A user of the platform.

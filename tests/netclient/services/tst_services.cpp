@@ -70,7 +70,6 @@ private slots:
     void fencesKeepTheirPoints();
     void stationsAndAssignments();
     void alarmRowsByType();
-    void logsInWords();
     void serversAndVersions();
     void thePlatformAnswersEverything();
     void devicesAreReachedThroughTheirDomain_data();
@@ -309,24 +308,6 @@ void ServicesTest::alarmRowsByType()
     QCOMPARE(rows[3].AlarmSubType, 1);
     QCOMPARE(rows[4].ParkTime, 12);
     QCOMPARE(rows[4].position.Status, 'V');
-}
-
-void ServicesTest::logsInWords()
-{
-    Client client;
-    client.platform.reply("QueryLoginLog",
-                          {.document = "<UserLog><ID>3</ID><User>a</User><ActionType>1</ActionType></UserLog>"
-                                       "<UserLog><ActionType>2</ActionType></UserLog>"});
-    const auto logins = QueryCenterLoginLog(*client.instance, u"a"_s, {}, {}, 1, {});
-    QCOMPARE(logins->at(0).action, u"登录"_s);
-    QCOMPARE(logins->at(1).action, QString());
-    client.platform.reply(
-        "QueryCenterActionLog",
-        {.document = "<ActionLog><IsRelation>1</IsRelation><ActionType>256</ActionType><SubType>3</SubType>"
-                     "<ActionResult>0</ActionResult></ActionLog>"});
-    const auto actions = QueryCenterActionLog(*client.instance, {}, {});
-    QCOMPARE(actions->at(0).SubType, u"升级固件"_s);
-    QCOMPARE(actions->at(0).ActionResult, u"失败"_s);
 }
 
 void ServicesTest::serversAndVersions()

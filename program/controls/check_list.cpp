@@ -1,0 +1,76 @@
+#include "program/controls/check_list.h"
+
+#include <QCheckBox>
+#include <QHeaderView>
+#include <QScrollBar>
+#include <QSignalBlocker>
+
+#include "program/controls/sort_list.h"
+
+CCheckListCtrl::CCheckListCtrl(QWidget* parent) : QTreeWidget(parent), all(new QCheckBox(header()))
+{
+    setRootIsDecorated(false);
+    setUniformRowHeights(true);
+    setAlternatingRowColors(true);
+    header()->setStretchLastSection(true);
+
+    all->setFocusPolicy(Qt::NoFocus);
+    const auto place = [this] { all->move(5 - horizontalScrollBar()->value(), 5); };
+    connect(horizontalScrollBar(), &QScrollBar::valueChanged, this, place);
+    place();
+    connect(all, &QCheckBox::clicked, this, &CCheckListCtrl::setAllChecked);
+    connect(this, &QTreeWidget::itemChanged, this, [this](QTreeWidgetItem*, int column) {
+        if (column != 0)
+            return;
+        all->setChecked(areAllChecked());
+        emit checksChanged();
+    });
+}
+
+void CCheckListCtrl::SetHeadings(const QString& headings)
+{
+    const std::vector<ListColumn> columns = readListColumns(headings);
+    setColumnCount(int(columns.size()));
+    for (int i = 0; i < columnCount(); ++i) {
+        headerItem()->setText(i, columns[size_t(i)].title);
+        setColumnWidth(i, columns[size_t(i)].width);
+    }
+    headerItem()->setTextAlignment(0, Qt::AlignRight | Qt::AlignVCenter);
+}
+
+QTreeWidgetItem* CCheckListCtrl::addRow(const QStringList& texts)
+{
+    auto item = new QTreeWidgetItem(texts);
+    item->setTextAlignment(0, Qt::AlignRight | Qt::AlignVCenter);
+    item->setCheckState(0, Qt::Unchecked);
+    addTopLevelItem(item);
+    all->setChecked(false);
+    return item;
+}
+
+void CCheckListCtrl::setAllChecked(bool checked)
+{
+    {
+        const QSignalBlocker oneSignal(this);
+        for (int row = 0; row < topLevelItemCount(); ++row)
+            topLevelItem(row)->setCheckState(0, checked ? Qt::Checked : Qt::Unchecked);
+    }
+    all->setChecked(areAllChecked());
+    viewport()->update();
+    emit checksChanged();
+}
+
+bool CCheckListCtrl::areAllChecked() const
+{
+    return topLevelItemCount() && checkedRows().size() == size_t(topLevelItemCount());
+}
+
+std::vector<int> CCheckListCtrl::checkedRows() const
+{
+    std::vector<int> rows;
+    for (int row = 0; row < topLevelItemCount(); ++row) {
+        if (topLevelItem(row)->checkState(0) == Qt::Checked)
+            rows.push_back(row);
+    }
+    return rows;
+}

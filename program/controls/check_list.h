@@ -1,0 +1,32 @@
+#pragma once
+
+#include <vector>
+
+#include <QTreeWidget>
+
+class QCheckBox;
+
+/// A table whose rows have check boxes, with one more in the header that checks all of them or none.
+class CCheckListCtrl : public QTreeWidget
+{
+    Q_OBJECT
+
+public:
+    explicit CCheckListCtrl(QWidget* parent = nullptr);
+
+    /// Names the columns, "heading,width;heading,width;..." as language files hold them. Rows stay.
+    void SetHeadings(const QString& headings);
+    QTreeWidgetItem* addRow(const QStringList& texts);
+
+    void setAllChecked(bool checked);
+    bool areAllChecked() const; ///< false without rows
+    /// Rows from the top, the first being 0.
+    std::vector<int> checkedRows() const;
+
+signals:
+    /// A row was checked or cleared, or all of them.
+    void checksChanged();
+
+private:
+    QCheckBox* all;
+};

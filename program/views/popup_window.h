@@ -1,0 +1,17 @@
+#pragma once
+
+#include "program/controls/cu_dialog.h"
+
+/// A window beside the main one. One of them is open at a time.
+class PopupWindow : public CCuDialog
+{
+    Q_OBJECT
+
+public:
+    using CCuDialog::CCuDialog;
+
+    /// Closes the others, as far as they agree, and shows this one in front, centred over its parent when it
+    /// was not open yet.
+    void present();
+    static void closeAllExcept(const PopupWindow* kept);
+};

@@ -1,0 +1,275 @@
+#include <QComboBox>
+#include <QDir>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QRadioButton>
+#include <QTreeWidget>
+
+#include "program/alarmlog/log_list.h"
+#include "program/alarmlog/page_local_param.h"
+#include "program/controls/check_list.h"
+#include "program/controls/combo_box_ext.h"
+#include "program/controls/texts.h"
+#include "program/controls/window_messages.h"
+#include "program/pages.h"
+#include "support/base/seam.h"
+#include "tests/program/live/client.h"
+
+using namespace std::chrono_literals;
+using namespace Qt::StringLiterals;
+
+namespace {
+/// Answers the message boxes, and keeps what they said.
+struct Answers
+{
+    explicit Answers(bool yes)
+    {
+        before = showMessage.provide([this, yes](const QString& text, const QString&, MessageKind) {
+            asked.append(text);
+            return yes;
+        });
+    }
+    ~Answers() { showMessage.provide(before); }
+
+    QStringList asked;
+    Seam<bool(const QString&, const QString&, MessageKind)>::Function before;
+};
+
+struct Window : Client
+{
+    Window()
+    {
+        app.login.user = u"operator"_s;
+        addSettingsPages(*window, app);
+        window->present();
+    }
+    /// Opens the page of that title.
+    SettingsPage* open(quint32 title)
+    {
+        auto tree = window->findChild<QTreeWidget*>();
+        for (QTreeWidgetItemIterator item(tree); *item; ++item) {
+            if ((*item)->parent() && (*item)->text(0) == LoadText(title))
+                tree->setCurrentItem(*item);
+        }
+        return window->shownPage();
+    }
+    static QPushButton* button(const QWidget* page, quint32 text)
+    {
+        for (QPushButton* button : page->findChildren<QPushButton*>()) {
+            if (button->text() == LoadText(text))
+                return button;
+        }
+        return nullptr;
+    }
+    std::unique_ptr<CPageLocalParam> window = std::make_unique<CPageLocalParam>(nullptr);
+};
+
+QString storePath()
+{
+    return Folders::settings() + "/AlarmSet.db"_L1;
+}
+} // namespace
+
+class SettingsWindowTest : public Test
+{
+    Q_OBJECT
+
+private slots:
+    void initTestCase() { Theme::apply(); }
+    void keepsProjectsWithTheirAlarms();
+    void asksBeforeProjectsAreLost();
+    void storesGeneralSettings();
+    void saysThatRowsAreMissing();
+    void forgetsTheUser();
+};
+
+void SettingsWindowTest::keepsProjectsWithTheirAlarms()
+{
+    const Home home;
+    AlarmSet set = ReadAlarmSet();
+    QVERIFY(!QFile::exists(storePath())); // only saving writes it
+    for (const QString& name : {u"first"_s, u"twin"_s, u"twin"_s, u"Ümlaut 录像 €"_s})
+        set.projects.push_back({.ProName = name, .nRecord = true});
+    const std::vector<AlarmRow> rows = alarmRows(ClientMode::Locks);
+    QCOMPARE(rows.size(), size_t(53));
+    QCOMPARE(alarmRows(ClientMode::Ordinary).size(), size_t(41));
+    for (int row = 1; row <= 4; ++row)
+        set.assign(size_t(row), row);
+    set.remove(0); // the default stays
+    set.remove(2);
+    const auto names = [&rows](const AlarmSet& projects) {
+        QStringList names;
+        for (int row = 0; row <= 4; ++row)
+            names.append(projects.projectOf(rows[size_t(row)].kind, ClientMode::Locks).ProName);
+        return names.join(u'|');
+    };
+    const QString expected = LoadText(526) + u"|first|"_s + LoadText(526) + u"|twin|Ümlaut 录像 €"_s;
+    QCOMPARE(names(set), expected);
+    QVERIFY(WriteAlarmSet(set, ClientMode::Locks));
+    QCOMPARE(names(ReadAlarmSet()), expected);
+    QVERIFY(set.isNameTaken(u"twin"_s) && set.isNameTaken(u"Default"_s) && !set.isNameTaken(u"new"_s));
+
+    // A file that cannot be read is put aside, not lost with the next save.
+    writeFile(storePath(), "<Config><Pro");
+    QCOMPARE(ReadAlarmSet().projects.size(), size_t(1));
+    QCOMPARE(readFile(storePath() + ".damaged"_L1), QByteArray("<Config><Pro"));
+}
+
+void SettingsWindowTest::asksBeforeProjectsAreLost()
+{
+    Window shell;
+    SettingsPage* page = shell.open(469);
+    auto alarms = page->findChild<CCheckListCtrl*>();
+    auto projects = page->findChildren<QTreeWidget*>()[0];
+    if (projects == alarms)
+        projects = page->findChildren<QTreeWidget*>()[1];
+    QCOMPARE(alarms->topLevelItemCount(), 41);
+    QCOMPARE(projects->topLevelItemCount(), 1);
+    const auto change = [&] {
+        projects->setCurrentItem(projects->topLevelItem(0));
+        alarms->setAllChecked(true);
+        for (QPushButton* button : page->findChildren<QPushButton*>()) {
+            if (button->text() == u">>")
+                button->click();
+        }
+    };
+    {
+        const Answers no(false); // closes, and drops the change
+        change();
+        QVERIFY(shell.window->close());
+        QCOMPARE(no.asked, QStringList(LoadText(584)));
+        QVERIFY(!QFile::exists(storePath()));
+    }
+    const Answers yes(true);
+    shell.window->present();
+    QCOMPARE(alarms->topLevelItemCount(), 41);
+    QVERIFY(QDir().mkpath(storePath() + "/taken"_L1)); // nothing can be written there
+    change();
+    shell.open(468);
+    QVERIFY(!shell.window->close());
+    QCOMPARE(shell.window->shownPage(), page);
+    QVERIFY(QDir(storePath()).removeRecursively());
+    QVERIFY(shell.window->close());
+    QVERIFY(QFile::exists(storePath()));
+
+    // Signing out asks nothing, and the next user finds the projects.
+    shell.window->present();
+    change();
+    const QByteArray stored = *readFile(storePath());
+    shell.window->ClosePage();
+    QCOMPARE(projects->topLevelItemCount(), 0);
+    QCOMPARE(yes.asked.size(), 2);
+    QCOMPARE(readFile(storePath()), stored);
+    shell.window->present();
+    shell.open(469);
+    QCOMPARE(projects->topLevelItemCount(), 1);
+}
+
+void SettingsWindowTest::storesGeneralSettings()
+{
+    Window shell;
+    SettingsPage* page = shell.open(468);
+    int changes = 0;
+    connect(&shell.app, &CDunmarrowApp::settingsChanged, [&] { ++changes; });
+    const int onLineSound = shell.app.settings.AlarmSound & OnLineSoundOn;
+    const QList<QRadioButton*> radios = page->findChildren<QRadioButton*>();
+    for (QRadioButton* radio : radios) // each pair is left with its second choice
+        radio->click();
+    QVERIFY(changes > 0);
+    QCOMPARE(shell.app.settings.FileType, RecordFileType::H264);
+    QCOMPARE(shell.app.settings.AlarmSound, 0);
+    Q_UNUSED(onLineSound)
+
+    auto folder = page->findChildren<QLineEdit*>()[1];
+    const QString path = Folders::media() + "/other"_L1;
+    folder->setText(u"not a folder"_s);
+    Window::button(page, 632)->click();
+    QVERIFY(shell.app.settings.Record != u"not a folder"_s);
+    folder->setText(path);
+    const QList<QComboBox*> boxes = page->findChildren<QComboBox*>();
+    boxes[0]->setCurrentIndex(0); // never closes
+    boxes[1]->setCurrentIndex(2);
+    Window::button(page, 632)->click();
+    QCOMPARE(shell.app.map.options().mapType, 2);
+
+    const SysConfig stored = ReadSysConfig(); // as after a crash
+    QCOMPARE(stored.Record, path);
+    QCOMPARE(stored.SwitchMap, 2);
+    QCOMPARE(stored.AutoCloseTime, 0);
+    QCOMPARE(stored.StreamType, 1);
+    QCOMPARE(stored.AlarmSound, 0);
+
+    QStringList opened;
+    const auto before = openOnDesktop.provide([&](const QString& what) {
+        opened.append(what);
+        return true;
+    });
+    const auto open = page->findChildren<QPushButton*>()[3]; // of the second folder
+    QCOMPARE(open->text(), LoadText(634));
+    writeFile(path + "/program"_L1, "#!/bin/sh");
+    folder->setText(path + "/program"_L1);
+    open->click();
+    folder->setText(path);
+    open->click();
+    openOnDesktop.provide(before);
+    QCOMPARE(opened, QStringList(path));
+}
+
+void SettingsWindowTest::saysThatRowsAreMissing()
+{
+    Window shell;
+    const auto status = [](const SettingsPage* page) { return page->findChildren<QLabel*>().last()->text(); };
+    SettingsPage* alarms = shell.open(478);
+    auto alarmList = alarms->findChild<LogList*>();
+    auto vehicle = alarms->findChild<CComboBoxExt*>();
+    {
+        const Answers told(true);
+        vehicle->setEditText(u"nobody"_s);
+        Window::button(alarms, 417)->click();
+        QCOMPARE(told.asked, QStringList(LoadText(1573)));
+    }
+    vehicle->setCurrentIndex(0);
+
+    // Both logs come slowly, and the platform is cut off in the middle of them.
+    shell.platform.reply("QueryAlarmEventLog", {.delay = 200ms});
+    shell.platform.reply("QueryCenterActionLog", {.delay = 200ms});
+    Window::button(alarms, 417)->click();
+    SettingsPage* actions = shell.open(476);
+    auto actionList = actions->findChild<LogList*>();
+    Window::button(actions, 417)->click();
+    QTRY_VERIFY(alarmList->count() > 0 && actionList->count() > 0);
+    shell.platform.reply("QueryAlarmEventLog", {.code = 4});
+    shell.platform.reply("QueryCenterActionLog", {.code = 4});
+    QTRY_COMPARE(status(alarms), fillText(LoadText(1569), {alarmList->count()}));
+    QTRY_COMPARE(status(actions), fillText(LoadText(1569), {actionList->count()}));
+    const int someAlarms = alarmList->count(), someActions = actionList->count();
+    QVERIFY(someAlarms > 0 && someActions > 0);
+
+    shell.platform.reply("QueryAlarmEventLog", {}, 0);
+    shell.platform.reply("QueryCenterActionLog", {}, 0);
+    Window::button(alarms, 417)->click();
+    Window::button(actions, 417)->click();
+    QTRY_COMPARE(status(alarms), fillText(LoadText(433), {alarmList->count()}));
+    QTRY_COMPARE(status(actions), fillText(LoadText(433), {actionList->count()}));
+    QVERIFY(alarmList->count() > someAlarms && actionList->count() > someActions);
+    QCOMPARE(actionList->model()->index(actionList->count() - 1, 0).data().toInt(), actionList->count());
+}
+
+void SettingsWindowTest::forgetsTheUser()
+{
+    Window shell;
+    SettingsPage* logins = shell.open(477);
+    const QList<LogList*> lists = logins->findChildren<LogList*>();
+    for (QPushButton* button : logins->findChildren<QPushButton*>()) {
+        if (button->text() == LoadText(417))
+            button->click();
+    }
+    QTRY_VERIFY(lists[0]->count() > 0 || lists[1]->count() > 0);
+    sendToAllWindows(ResetContentMessage);
+    QVERIFY(!shell.window->isVisible());
+    QCOMPARE(lists[0]->count() + lists[1]->count(), 0);
+}
+
+QTEST_MAIN(SettingsWindowTest)
+#include "tst_settings_window.moc"
