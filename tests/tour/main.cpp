@@ -71,6 +71,7 @@ void visitEverything(Tour& tour, const QStringList& names)
         visit(stops);
         visit(livePageStops);
         visit(mapToolStops);
+        visit(settingsStops);
         tour.app.SwitchUser();
     }
 }

@@ -63,3 +63,4 @@ extern const std::vector<Stop> loginStops;
 extern const std::vector<Stop> stops;
 extern const std::vector<Stop> livePageStops;
 extern const std::vector<Stop> mapToolStops;
+extern const std::vector<Stop> settingsStops;

@@ -145,7 +145,8 @@ void LogTextsTest::locks()
     if (line) {
         const QStringList& t = line->texts;
         QCOMPARE(t.size(), 19);
-        QCOMPARE(QStringList({t[2], t[3], t[4], t[5], t[17], QString::number(line->image)}).join(u'|'), expected);
+        QCOMPARE(QStringList({t[2], t[3], t[4], t[5], t[17], QString::number(line->image)}).join(u'|'),
+                 expected);
     }
 }
 
@@ -168,7 +169,8 @@ void LogTextsTest::actions()
 
 void LogTextsTest::subtypeFilters()
 {
-    QCOMPARE(subtypeFilter(4, {0, 24, 25, 29}), u"0100000000000000000000000" "1a20002"_s);
+    QCOMPARE(subtypeFilter(4, {0, 24, 25, 29}), u"0100000000000000000000000"
+                                                "1a20002"_s);
     QCOMPARE(subtypeFilter(30, {0}), u"010"_s);
     QCOMPARE(subtypeFilter(7, {0, 12}), u"01000000000001"_s);
 }

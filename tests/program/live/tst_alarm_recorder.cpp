@@ -1,0 +1,84 @@
+#include <QDirIterator>
+
+#include "support/base/time.h"
+#include "tests/program/live/client.h"
+
+using namespace std::chrono_literals;
+using namespace Qt::StringLiterals;
+
+class AlarmRecorderTest : public Test
+{
+    Q_OBJECT
+
+private slots:
+    void recordsUntilAMinuteAfterTheLastAlarm();
+    void recordsTheRestOnceOneIsFree();
+};
+
+namespace {
+/// Channel folders in which recordings lie, complete ones alone.
+QStringList recordings(const Client& client, bool complete)
+{
+    QStringList found;
+    QDirIterator files(client.app.settings.Record, {complete ? u"*.avi"_s : u"*.part"_s}, QDir::Files,
+                       QDirIterator::Subdirectories);
+    while (files.hasNext()) {
+        files.next();
+        if (files.fileInfo().size() > 0)
+            found.append(files.fileInfo().dir().dirName() + files.fileName());
+    }
+    return found;
+}
+} // namespace
+
+void AlarmRecorderTest::recordsUntilAMinuteAfterTheLastAlarm()
+{
+    Client client;
+    AlarmRecorder& recorder = client.app.recorder;
+    const DeviceId vehicle = client.cameras[0].PUID;
+    recorder.RequestAlarmRecord(vehicle, 0b0001);
+    recorder.RequestAlarmRecord(vehicle, 0b0010); // another alarm, another camera
+    QCOMPARE(recorder.recording(), 2);
+    QTRY_COMPARE_WITH_TIMEOUT(recordings(client, false).size(), 2, firstPicture);
+
+    Clock::advance(40s);
+    recorder.RequestAlarmRecord(vehicle, 0b0001);
+    Clock::advance(30s);
+    QTRY_COMPARE(recorder.recording(), 1);
+    Clock::advance(40s);
+    QTRY_COMPARE(recorder.recording(), 0);
+    QTRY_COMPARE(recordings(client, true).size(), 2);
+
+    // Nothing goes on after the user has signed out.
+    recorder.RequestAlarmRecord(vehicle, 0b0001);
+    client.app.SignOut();
+    QCOMPARE(recorder.recording(), 0);
+}
+
+void AlarmRecorderTest::recordsTheRestOnceOneIsFree()
+{
+    Client client({.vehicles = 12});
+    AlarmRecorder& recorder = client.app.recorder;
+    client.platform.stallStreams(true);
+    int asked = 0;
+    std::set<QString> vehicles;
+    for (const VideoRequest& camera : client.cameras) {
+        if (asked < 20 && vehicles.insert(camera.PUID.text()).second) {
+            recorder.RequestAlarmRecord(camera.PUID, 0b1111);
+            asked = int(std::ranges::count_if(client.cameras, [&](const VideoRequest& other) {
+                return vehicles.contains(other.PUID.text());
+            }));
+        }
+    }
+    QVERIFY(asked > AlarmRecorder::MostAtOnce);
+    QCOMPARE(recorder.recording(), AlarmRecorder::MostAtOnce);
+    Clock::advance(61s);
+    QTRY_COMPARE(recorder.recording(), asked - AlarmRecorder::MostAtOnce);
+
+    // The log names those that came late, and those of which no video came.
+    const auto logged = [] { return CDBConnection().QueryLogCount({.LogType = LogType::Alarm}).value_or(0); };
+    QTRY_COMPARE(logged(), asked);
+}
+
+QTEST_MAIN(AlarmRecorderTest)
+#include "tst_alarm_recorder.moc"

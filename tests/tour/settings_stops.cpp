@@ -1,0 +1,134 @@
+// The administration window, in both editions.
+
+#include <QComboBox>
+#include <QPushButton>
+#include <QTest>
+#include <QTreeWidget>
+
+#include "program/alarmlog/alarm_proj.h"
+#include "program/alarmlog/log_list.h"
+#include "program/alarmlog/page_local_param.h"
+#include "program/controls/check_list.h"
+#include "program/controls/list_ctrl_ex.h"
+#include "program/controls/png_button.h"
+#include "program/controls/texts.h"
+#include "program/pages.h"
+#include "program/views/log_map.h"
+#include "program/views/show_area.h"
+#include "tests/tour/tour.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+SettingsPage* open(CPageLocalParam* window, quint32 title)
+{
+    for (QTreeWidgetItemIterator item(window->findChild<QTreeWidget*>()); *item; ++item) {
+        if ((*item)->parent() && (*item)->text(0) == LoadText(title))
+            (*item)->treeWidget()->setCurrentItem(*item);
+    }
+    return window->shownPage();
+}
+
+QList<QPushButton*> buttons(const QWidget* page, quint32 text)
+{
+    QList<QPushButton*> found;
+    for (QPushButton* button : page->findChildren<QPushButton*>()) {
+        if (button->text() == LoadText(text))
+            found.append(button);
+    }
+    return found;
+}
+
+void pictureOfLog(const Tour& tour, CPageLocalParam* window, quint32 title, const QString& name)
+{
+    const SettingsPage* page = open(window, title);
+    for (QPushButton* query : buttons(page, 417))
+        query->click();
+    for (const LogList* list : page->findChildren<LogList*>())
+        tour.waitFor("rows of a log", [list] { return list->count() > 0; });
+    tour.waitFor("the end of a log", [page] { return buttons(page, 1131).isEmpty(); });
+    tour.picture(name, window);
+}
+
+/// Opens the map of a log with a double click on a row that has a place.
+void pictureOfLogMap(const Tour& tour, CPageLocalParam* window)
+{
+    auto list = window->shownPage()->findChild<LogList*>();
+    const auto map = window->findChild<CDlgLogMap*>();
+    for (int row = 0; row < list->count() && !map->isVisible(); ++row)
+        emit list->doubleClicked(list->model()->index(row, 0));
+    tour.waitUntilStill("the map of a log", *map);
+    tour.picture(u"settings-log-map"_s, map);
+    map->close();
+}
+
+void settings(Tour& tour)
+{
+    tour.waitFor("the fleet", [&tour] { return !tour.app.deviceTree.nodes().empty(); });
+    tour.find<CToolBarDlg>()->button(CToolBarDlg::Settings)->click();
+    auto window = tour.find<CPageLocalParam>();
+    tour.picture(u"settings-general"_s, window);
+
+    SettingsPage* projects = open(window, 469);
+    projects->findChild<CCheckListCtrl*>()->topLevelItem(1)->setCheckState(0, Qt::Checked);
+    tour.picture(u"settings-alarms"_s, window);
+    tour.pictureOfPopup(u"settings-alarm-project"_s, [&] { buttons(projects, 585)[0]->click(); });
+
+    pictureOfLog(tour, window, 474, u"settings-local-log"_s);
+    pictureOfLog(tour, window, 476, u"settings-action-log"_s);
+    pictureOfLog(tour, window, 477, u"settings-login-log"_s);
+    pictureOfLog(tour, window, 478, u"settings-alarm-log"_s);
+    pictureOfLogMap(tour, window);
+    tour.pictureOfPopup(u"settings-area"_s, [&] { CDlgShowArea(tour.app, {}, window).exec(); });
+    window->close();
+}
+
+/// What the edition with locks has besides.
+void lockSettings(Tour& tour)
+{
+    const int mode = std::exchange(tour.app.settings.clientMode, int(ClientMode::Locks));
+    {
+        CPageLocalParam window(tour.find<CMainFrame>());
+        addSettingsPages(window, tour.app);
+        window.present();
+        tour.picture(u"settings-general-locks"_s, &window);
+        open(&window, 469);
+        tour.picture(u"settings-alarms-locks"_s, &window);
+        pictureOfLog(tour, &window, 485, u"settings-lock-log"_s);
+        window.close();
+    }
+    tour.app.settings.clientMode = mode;
+}
+
+/// A table with every kind of cell, usable and not.
+void cells(Tour& tour)
+{
+    using Kind = CListCtrlEx::CellKind;
+    CListCtrlEx list;
+    const bool chinese = tour.app.settings.languageIndex == 0;
+    const std::pair<QString, Kind> columns[] = {{chinese ? u"文本"_s : u"Text"_s, Kind::Text},
+                                                {chinese ? u"勾选"_s : u"Check"_s, Kind::Check},
+                                                {chinese ? u"单选"_s : u"Radio"_s, Kind::Radio},
+                                                {chinese ? u"选择"_s : u"Choice"_s, Kind::Choice},
+                                                {chinese ? u"编辑"_s : u"Edit"_s, Kind::Edit},
+                                                {chinese ? u"进度"_s : u"Progress"_s, Kind::Progress}};
+    for (const auto& [name, kind] : columns)
+        list.InsertColumnEx(list.columnCount(), name, 110, kind);
+    for (int row = 0; row < 6; ++row) {
+        list.InsertItem(row, QStringList(6, QString::number(row + 1)));
+        list.SetCellCheck(row, 1, row % 2);
+        list.SetCellProgress(row, 5, row * 20, 100);
+        for (int column = 0; column < 6; ++column)
+            list.SetCellEnabled(row, column, row < 4);
+    }
+    list.SetCellCheck(1, 2, true);
+    list.setPercentShown(true);
+    list.selectRow(2);
+    list.resize(700, 190);
+    list.show();
+    tour.picture(u"cells"_s, &list);
+}
+} // namespace
+
+const std::vector<Stop> settingsStops = {
+    {"settings", settings}, {"settings-locks", lockSettings}, {"cells", cells}};
