@@ -1,6 +1,7 @@
 #include "netclient/services/recordings.h"
 
 #include "netclient/session/device_command.h"
+#include "netclient/session/live_stream.h"
 
 using namespace Qt::StringLiterals;
 
@@ -49,6 +50,28 @@ Answer<std::vector<VodServerEntry>> VodServerQuery(LibInstance& instance, const 
                                element.childText(u"VodServerPort").toUShort() + 1});
     }
     return servers;
+}
+
+VodServer MakeVodServer(LibInstance& instance, const VideoRequest& channel,
+                        const std::optional<VodServerEntry>& server)
+{
+    const auto address = [&instance, channel](const WakeEvent&) -> std::optional<VodServerAddress> {
+        const auto session = libraryOf(instance).session();
+        if (!session || !session->IsLoggedIn())
+            return {};
+        const Answer<MediaRoute> route = QueryPuRealRoute(instance, channel);
+        if (!route && route->isEmpty())
+            return {};
+        const QString SessionID = session->info().SessionID;
+        Endpoint media = makeOrder({}, channel, *route, SessionID).server;
+        if (isNoServer(media.address))
+            return {};
+        media.port += 2; // there it serves what is recorded
+        return VodServerAddress{media, SessionID, channel.DomainID};
+    };
+    if (server)
+        return {address, {VodSource::StorageServer, server->VodServerID, server->VodDomainID}};
+    return {address, {VodSource::Recorder, channel.PUID.text(), {}}};
 }
 
 Answer<std::vector<RecordFileInfo>> QueryGuFileLists(LibInstance& instance, const VideoRequest& channel,

@@ -5,6 +5,7 @@
 #include "netclient/session/session.h"
 #include "support/records/device_node.h"
 #include "support/records/record_file.h"
+#include "support/vod/vod.h"
 
 /// A media storage server that holds recordings of a channel.
 struct VodServerEntry
@@ -17,6 +18,11 @@ struct VodServerEntry
 };
 KESTRILO_EXPORT Answer<std::vector<VodServerEntry>> VodServerQuery(LibInstance& instance,
                                                                    const VideoRequest& channel);
+
+/// How recordings of a channel are reached: those on a storage server or, without one, in the vehicle's
+/// recorder. To be used as long as the library lives.
+KESTRILO_EXPORT VodServer MakeVodServer(LibInstance& instance, const VideoRequest& channel,
+                                        const std::optional<VodServerEntry>& server = {});
 
 enum class FileListKind
 {

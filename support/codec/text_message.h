@@ -32,6 +32,8 @@ public:
     /// The next whole message, if it has arrived.
     std::optional<TextMessage> next();
     bool failed() const { return broken; }
+    /// What has come after the messages taken: where a connection goes on with something else.
+    QByteArrayView rest() const { return QByteArrayView(waiting).sliced(position); }
 
 private:
     std::optional<TextMessage> fail();

@@ -15,15 +15,19 @@ void FrameBuffer::add(Frame frame)
     frames.push_back(std::move(frame));
 }
 
+void FrameBuffer::restart()
+{
+    *this = {};
+    overtaken = true;
+}
+
 std::vector<Frame> FrameBuffer::advance(std::chrono::milliseconds now)
 {
-    std::vector<Frame> sound;
-    for (; due < frames.size() && frames[due].due <= now; ++due) {
-        if (frames[due].isSound())
-            sound.push_back(frames[due]);
-    }
+    std::vector<Frame> next;
+    for (; due < frames.size() && frames[due].due <= now; ++due)
+        next.push_back(frames[due]);
     dropFirst(keyPictureBefore(due));
-    return sound;
+    return next;
 }
 
 std::optional<std::chrono::milliseconds> FrameBuffer::nextDue() const

@@ -14,7 +14,10 @@ public:
     /// Pictures before the first key picture are left out.
     void add(Frame frame);
 
-    /// Moves on to this time and returns the sound that became due.
+    /// Forgets all frames; the next picture does not continue those before.
+    void restart();
+
+    /// Moves on to this time and returns what became due.
     std::vector<Frame> advance(std::chrono::milliseconds now);
     /// When the next frame is due.
     std::optional<std::chrono::milliseconds> nextDue() const;
@@ -31,8 +34,12 @@ public:
 
     /// All due pictures since the last due key picture, taken or not.
     std::vector<Frame> current() const;
+    /// Every due frame since the last due key picture.
+    std::vector<Frame> recent() const { return {frames.begin(), frames.begin() + std::ptrdiff_t(due)}; }
     /// Every frame since the newest key picture, due or not.
     std::vector<Frame> newest() const;
+    /// All due pictures were taken.
+    bool isShown() const { return duePictureFrom(taken) == due; }
 
 private:
     size_t duePictureFrom(size_t begin) const;

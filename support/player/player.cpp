@@ -7,6 +7,13 @@
 #include "support/base/time.h"
 #include "support/player/play_wnd.h"
 
+namespace {
+/// How much of a recording waits in a player, at normal speed.
+constexpr std::chrono::milliseconds recordedAhead{3000};
+/// After this long without another one, a picture of a recording is out of date: there is a gap.
+constexpr std::chrono::milliseconds recordedGap{2000};
+} // namespace
+
 VxPlayer::~VxPlayer()
 {
     close();
@@ -27,14 +34,16 @@ void VxPlayer::close()
     }
 }
 
-void VxPlayer::input(QByteArrayView bytes)
+bool VxPlayer::input(QByteArrayView bytes)
 {
+    if (clock)
+        return inputRecorded(bytes);
     Frame frame = Frame::read(bytes);
     if (!frame.payload)
-        return;
+        return true;
     std::lock_guard lock(mutex);
     if (closed)
-        return;
+        return true;
     const milliseconds now = Clock::steady();
     frame.due = cushion.due(frame.header.time, now);
     if (recorder)
@@ -44,12 +53,86 @@ void VxPlayer::input(QByteArrayView bytes)
         pool->wake(*this, frame.due);
     else
         buffer.advance(now);
+    return true;
+}
+
+bool VxPlayer::inputRecorded(QByteArrayView bytes)
+{
+    const auto header = VxFrameHeader::read(bytes);
+    if (!header)
+        return true;
+    std::lock_guard lock(mutex);
+    if (closed)
+        return true;
+    if (awaited && header->type == VxFrameType::Repositioned && header->time == *awaited)
+        awaited.reset();
+    if (awaited)
+        return true;
+    if (header->type == VxFrameType::End) {
+        ended = true;
+        tellClock();
+        pool->wake(*this, Clock::steady());
+        return true;
+    }
+    if (until && *until > clock->now() + recordedAhead * std::max(1., clock->speed()))
+        return false;
+    Frame frame = Frame::read(bytes);
+    if (!frame.payload)
+        return true;
+    frame.due = milliseconds(header->time / 1000);
+    until = frame.due;
+    buffer.add(frame);
+    tellClock();
+    if (const auto time = clock->dueAt(frame.due); time && playing)
+        pool->wake(*this, *time);
+    return true;
+}
+
+void VxPlayer::tellClock()
+{
+    const auto next = buffer.nextDue();
+    const bool hasDue = next && *next <= clock->now();
+    clock->tell(*this, {until, next, ended, !isShown() || (!hasDue && buffer.isShown())});
+}
+
+bool VxPlayer::isShown() const
+{
+    return std::any_of(views.begin(), views.end(), [](const auto& view) { return view->isShown(); });
+}
+
+void VxPlayer::setClock(std::shared_ptr<PlayClock> next)
+{
+    std::lock_guard lock(mutex);
+    clock = std::move(next);
+}
+
+void VxPlayer::awaitJump(qint64 time)
+{
+    std::lock_guard lock(mutex);
+    buffer.restart();
+    awaited = time;
+    until.reset();
+    ended = false;
+    playedTime = 0;
+}
+
+bool VxPlayer::isLeftOut() const
+{
+    return clock && clock->isLeftOut(*this);
+}
+
+bool VxPlayer::hasEnded() const
+{
+    std::lock_guard lock(mutex);
+    return ended && !buffer.nextDue();
 }
 
 void VxPlayer::start()
 {
     {
         std::lock_guard lock(mutex);
+        if (clock && !playing && !closed)
+            clock->add(*this);
         playing = !closed;
     }
     wake();
@@ -60,6 +143,8 @@ void VxPlayer::stop()
     {
         std::lock_guard lock(mutex);
         playing = false;
+        if (clock)
+            clock->remove(*this);
     }
     pool->remove(*this);
     decoder.reset();
@@ -69,6 +154,7 @@ void VxPlayer::stop()
         paused = false;
         buffer = {};
         picture = {};
+        playedTime = 0;
         cameraSize = {};
         emptied = views;
     }
@@ -151,7 +237,7 @@ QSize VxPlayer::pictureSize() const
 qint64 VxPlayer::pictureTime() const
 {
     std::lock_guard lock(mutex);
-    return picture.time;
+    return clock ? playedTime : picture.time;
 }
 
 bool VxPlayer::capture(const QString& path) const
@@ -263,7 +349,8 @@ bool VxPlayer::record(const QString& path, VxPlayFileType type, const SharedFail
         std::lock_guard lock(mutex);
         if (closed)
             return false;
-        for (const Frame& frame : buffer.newest())
+        // A recording of a recording begins with what is on the screen, not with what has arrived.
+        for (const Frame& frame : clock ? buffer.recent() : buffer.newest())
             next->add(frame);
         std::swap(recorder, next);
         recordType = type;
@@ -288,25 +375,47 @@ bool VxPlayer::stopRecord()
 std::optional<VxPlayer::milliseconds> VxPlayer::run()
 {
     std::unique_lock lock(mutex);
-    const milliseconds now = Clock::steady();
-    const std::vector<Frame> heard = buffer.advance(now);
-    const auto loudspeaker = paused ? nullptr : sound;
+    const milliseconds steady = Clock::steady();
+    const milliseconds now = clock ? clock->now() : steady;
+    const std::vector<Frame> reached = buffer.advance(now);
+    for (const Frame& frame : reached) {
+        if (clock && recorder)
+            recorder->add(frame);
+        if (frame.isPicture())
+            playedTime = frame.header.time;
+    }
+    const auto loudspeaker = paused || (clock && clock->speed() != 1) ? nullptr : sound;
     const auto targets = views;
-    const bool shown =
-        std::any_of(views.begin(), views.end(), [](const auto& view) { return view->isShown(); });
+    const bool shown = isShown();
     FrameBuffer::Taken next;
     if (shown && !paused)
         next = buffer.take(!decoder);
     else if (!paused)
         picture = {};
+    if (clock && !next.picture)
+        tellClock();
+    std::optional<milliseconds> again = next.next ? next.next : buffer.nextDue();
+    if (clock && picture.content && !next.picture) {
+        const milliseconds outdated = milliseconds(picture.time / 1000) + recordedGap;
+        if (now >= outdated) {
+            picture = {};
+            lock.unlock();
+            for (const auto& view : targets)
+                view->clear();
+            lock.lock();
+        } else {
+            again = std::min(again.value_or(outdated), outdated);
+        }
+    }
     Picture latest = picture;
-    const std::optional<milliseconds> again = next.next ? next.next : buffer.nextDue();
+    if (clock && again)
+        again = clock->dueAt(*again);
     const QMargins area = viewArea;
     const bool keep = keepProportions;
     lock.unlock();
 
-    for (const Frame& frame : heard) {
-        if (loudspeaker)
+    for (const Frame& frame : reached) {
+        if (loudspeaker && frame.isSound())
             loudspeaker->play(frame);
     }
     if (!shown) {
@@ -326,10 +435,10 @@ std::optional<VxPlayer::milliseconds> VxPlayer::run()
             lock.unlock();
         }
         // With the next one due already, only now and then a picture is worth showing.
-        if (next.next && now - lastShown < milliseconds(100))
+        if (next.next && steady - lastShown < milliseconds(100))
             return again;
     }
-    lastShown = now;
+    lastShown = steady;
     for (const auto& view : targets) {
         if (latest.content && view->isShown())
             view->show(latest.content, view == targets.front() ? area : QMargins(), keep);

@@ -1,5 +1,7 @@
 #include "support/player/vxplay.h"
 
+#include "support/player/media_file.h"
+#include "support/player/play_clock.h"
 #include "support/player/play_wnd.h"
 #include "support/player/player.h"
 
@@ -18,9 +20,9 @@ void VxPlayDestroyPlayInstance(const VxPlayHandle& player)
     player->close();
 }
 
-void VxPlayInputNetFrame(const VxPlayHandle& player, QByteArrayView frame)
+bool VxPlayInputNetFrame(const VxPlayHandle& player, QByteArrayView frame)
 {
-    player->input(frame);
+    return player->input(frame);
 }
 
 void VxPlaySetPlayWnd(const VxPlayHandle& player, VxPlayWnd* window)
@@ -132,4 +134,95 @@ bool VxPlaySwitchRecordFile(const VxPlayHandle& player, const QString& path)
 bool VxPlayStoplocalrecord(const VxPlayHandle& player)
 {
     return player->stopRecord();
+}
+
+/// Used by the thread that leads the group; its players and its clock have locks of their own.
+class VxPlayGroup
+{
+public:
+    const std::shared_ptr<PlayClock> clock = std::make_shared<PlayClock>();
+    std::vector<std::weak_ptr<VxPlayer>> players;
+};
+
+VxPlayMaster VxPlayCreateMaster()
+{
+    return std::make_shared<VxPlayGroup>();
+}
+
+void VxPlayAddSyncPlayInstance(const VxPlayMaster& master, const VxPlayHandle& player)
+{
+    std::erase_if(master->players, [](const auto& other) { return other.expired(); });
+    master->players.push_back(player);
+    player->setClock(master->clock);
+}
+
+void VxPlayJump(const VxPlayMaster& master, qint64 time)
+{
+    for (const auto& member : master->players) {
+        if (const auto player = member.lock())
+            player->awaitJump(time);
+    }
+    master->clock->jump(std::chrono::milliseconds(time / 1000));
+}
+
+void VxPlayJump(const VxPlayHandle& player, qint64 time)
+{
+    player->awaitJump(time);
+}
+
+void VxPlaySetPlayMode(const VxPlayMaster& master, VxPlayMode mode)
+{
+    constexpr std::pair<VxPlayMode, double> speeds[] = {
+        {VxPlayMode::Normal, 1},      {VxPlayMode::Half, 1. / 2}, {VxPlayMode::Quarter, 1. / 4},
+        {VxPlayMode::Eighth, 1. / 8}, {VxPlayMode::Double, 2},    {VxPlayMode::Quadruple, 4},
+        {VxPlayMode::EightTimes, 8}};
+    for (const auto& [name, speed] : speeds) {
+        if (name == mode)
+            master->clock->setSpeed(speed);
+    }
+    master->clock->setRunning(mode != VxPlayMode::Pause);
+}
+
+qint64 VxPlayGetCurPlayedTime(const VxPlayMaster& master)
+{
+    return master->clock->now().count() * 1000;
+}
+
+bool VxPlayHasEnded(const VxPlayMaster& master)
+{
+    return master->clock->hasEnded();
+}
+
+bool VxPlayHasEnded(const VxPlayHandle& player)
+{
+    return player->hasEnded();
+}
+
+bool VxPlayIsLeftOut(const VxPlayHandle& player)
+{
+    return player->isLeftOut();
+}
+
+VxPlayFile::VxPlayFile(const QString& path, VxPlayFileType type)
+    : file(std::make_unique<MediaFile>(path, type))
+{
+}
+
+VxPlayFile::~VxPlayFile() = default;
+
+void VxPlayFile::write(QByteArrayView bytes)
+{
+    if (const Frame frame = Frame::read(bytes); frame.payload)
+        file->write(frame);
+}
+
+bool VxPlayFile::finish()
+{
+    file->finish();
+    return file->error().isEmpty();
+}
+
+QString VxPlayFile::error() const
+{
+    return file->error();
 }

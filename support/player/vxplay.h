@@ -39,8 +39,10 @@ VXPLAY_EXPORT VxPlayHandle VxPlayCreatePlayInstance();
 /// with it do nothing.
 VXPLAY_EXPORT void VxPlayDestroyPlayInstance(const VxPlayHandle& player);
 
-/// One media frame with its VxFrameHeader. Never waits. Anything that is no frame is ignored.
-VXPLAY_EXPORT void VxPlayInputNetFrame(const VxPlayHandle& player, QByteArrayView frame);
+/// One media frame with its VxFrameHeader. Never waits. Anything that is no frame is ignored. False: the
+/// player has enough of the recording for now, so the frame must be offered again. It never refuses live
+/// frames.
+VXPLAY_EXPORT bool VxPlayInputNetFrame(const VxPlayHandle& player, QByteArrayView frame);
 
 // --- Pictures ---
 
@@ -54,8 +56,15 @@ VXPLAY_EXPORT void VxPlayStopPlay(const VxPlayHandle& player);
 
 enum class VxPlayMode
 {
-    Normal = 1, ///< after a pause, continues with what the camera sees now
-    Pause = 3,  ///< the picture stands still; recordings go on
+    Normal = 1, ///< after a pause, a live player continues with what the camera sees now
+    Pause = 3,  ///< the picture stands still; recordings of a live stream go on
+    // Only for recordings:
+    Half = 4,
+    Quarter = 5,
+    Eighth = 6,
+    Double = 16,
+    Quadruple = 17,
+    EightTimes = 18
 };
 VXPLAY_EXPORT void VxPlaySetPlayMode(const VxPlayHandle& player, VxPlayMode mode);
 
@@ -70,12 +79,44 @@ VXPLAY_EXPORT void VxPlayAdjustViewArea(const VxPlayHandle& player, QMargins mar
 
 /// Size of the camera's picture; empty before the first one.
 VXPLAY_EXPORT QSize VxPlayGetPlayPicSize(const VxPlayHandle& player);
-/// When the shown picture was taken: microseconds since 1970, 0 while none is.
+/// When the shown picture was taken: microseconds since 1970, 0 while none is. Of a recording also while its
+/// windows are hidden.
 VXPLAY_EXPORT qint64 VxPlayGetCurPlayedTime(const VxPlayHandle& player);
 
 /// Writes the current picture in the camera's full size as a bitmap file. May take a moment when the player's
 /// windows are hidden. False when there is no picture or the file cannot be written.
 VXPLAY_EXPORT bool VxPlayCapturePicture(const VxPlayHandle& player, const QString& path);
+
+// --- Recordings that play together ---
+
+/// The master of a group of players: its clock runs in recorded time, in the master's pace. It begins, and
+/// goes on after a jump, once every player shows its picture; it stands while one waits for data. Who holds
+/// it up for five seconds is left out until its pictures come again. Spans in which nobody has a picture are
+/// skipped.
+///
+///     master = VxPlayCreateMaster();
+///     VxPlayAddSyncPlayInstance(master, player); // each, before VxPlayStartPlay
+///     VxPlayJump(master, time);                  // then the streams are opened at that time
+class VxPlayGroup;
+using VxPlayMaster = std::shared_ptr<VxPlayGroup>;
+VXPLAY_EXPORT VxPlayMaster VxPlayCreateMaster();
+/// From now on the player takes a recording, with an 'R' frame wherever it goes on elsewhere, and 'E' at its
+/// end.
+VXPLAY_EXPORT void VxPlayAddSyncPlayInstance(const VxPlayMaster& master, const VxPlayHandle& player);
+
+/// Stands at this time (microseconds since 1970). Players drop what they have, and all that comes before the
+/// 'R' frame of exactly this time. Call it before asking the streams to jump.
+VXPLAY_EXPORT void VxPlayJump(const VxPlayMaster& master, qint64 time);
+/// The same for one player, which then joins the others where they are.
+VXPLAY_EXPORT void VxPlayJump(const VxPlayHandle& player, qint64 time);
+VXPLAY_EXPORT void VxPlaySetPlayMode(const VxPlayMaster& master, VxPlayMode mode);
+/// Where the clock is: microseconds since 1970.
+VXPLAY_EXPORT qint64 VxPlayGetCurPlayedTime(const VxPlayMaster& master);
+/// Every player, or this one, has shown its last picture.
+VXPLAY_EXPORT bool VxPlayHasEnded(const VxPlayMaster& master);
+VXPLAY_EXPORT bool VxPlayHasEnded(const VxPlayHandle& player);
+/// The others go on without this one.
+VXPLAY_EXPORT bool VxPlayIsLeftOut(const VxPlayHandle& player);
 
 // --- Drawing over the picture ---
 
@@ -118,7 +159,8 @@ enum class VxPlayFileType
     Avi = 2   ///< with sound
 };
 
-/// Records every frame from the last key picture on, whether or not the player plays. Until it is complete
+/// Records every frame from the last key picture on, whether or not the player plays; of a recording, what is
+/// shown. Until it is complete
 /// the file has ".part" after its name. False when the file cannot be made or either name is taken. A failure
 /// later on, such as a full disk, is told once on the GUI thread; what was recorded until then is kept.
 VXPLAY_EXPORT bool VxPlayStartlocalrecord(const VxPlayHandle& player, const QString& path,
@@ -129,3 +171,23 @@ VXPLAY_EXPORT bool VxPlayStartlocalrecord(const VxPlayHandle& player, const QStr
 VXPLAY_EXPORT bool VxPlaySwitchRecordFile(const VxPlayHandle& player, const QString& path);
 /// Waits until the file is complete. False when there is none, or something is missing in it.
 VXPLAY_EXPORT bool VxPlayStoplocalrecord(const VxPlayHandle& player);
+
+/// A recording written on the calling thread, which waits for the disk: for a stream that can wait, too.
+/// Until it is complete the file has ".part" after its name.
+class VXPLAY_EXPORT VxPlayFile
+{
+public:
+    VxPlayFile(const QString& path, VxPlayFileType type);
+    /// Completes the file.
+    ~VxPlayFile();
+
+    /// Frames before the first key picture are left out.
+    void write(QByteArrayView frame);
+    /// False when something is missing in it. What could be written is kept.
+    bool finish();
+    /// What went wrong first; empty as long as all is well.
+    QString error() const;
+
+private:
+    const std::unique_ptr<class MediaFile> file;
+};

@@ -11,7 +11,9 @@ enum class VxFrameType : char
     Picture = 'P', ///< needs the pictures since the last key picture
     Audio = 'A',
     Gps = 'G',
-    Repositioned = 'R', ///< the first after a jump in a recording
+    Repositioned = 'R', ///< a recording goes on at this time, after a jump
+    End = 'E',          ///< nothing more of a recording
+    Snapshot = 'J',     ///< a JPEG file; the number counts those of one second
     Extended = 'X',
     Locks = 'L',
 };

@@ -1,0 +1,3 @@
+#pragma once
+
+#define VOD_EXPORT __attribute__((visibility("default")))
