@@ -1,0 +1,186 @@
+#include "program/state/recorded_channel.h"
+
+#include "support/records/media_frame.h"
+
+using namespace std::chrono_literals;
+
+RecordedChannel::~RecordedChannel()
+{
+    close();
+}
+
+void RecordedChannel::assign(RecordSearch::Recordings recordings, const RecordPlace& place)
+{
+    close();
+    found = std::move(recordings);
+    source = place;
+    reason = found.result;
+    current = State::Empty;
+    enter(found.files.empty() ? State::Empty : State::Ready);
+}
+
+void RecordedChannel::setWindow(VxPlayWnd* next)
+{
+    if (player && window)
+        VxPlayDelPlayWnd(player, window);
+    window = next;
+    if (player && window)
+        VxPlaySetPlayWnd(player, window);
+}
+
+void RecordedChannel::setKeepProportions(bool keep)
+{
+    keepsProportions = keep;
+    if (player)
+        VxPlayRenderActualProportion(player, keep);
+}
+
+QDateTime RecordedChannel::playedTime() const
+{
+    const qint64 time = player ? VxPlayGetCurPlayedTime(player) : 0;
+    return time ? PlatformTime::fromMicroseconds(time) : QDateTime();
+}
+
+void RecordedChannel::setSound(bool on)
+{
+    hasSound = on && maySound();
+    if (player && hasSound)
+        VxPlayOpenSound(player);
+    else if (player)
+        VxPlayCloseSound(player);
+}
+
+void RecordedChannel::snapshot(const QString& path, std::function<void(bool)> done)
+{
+    runInBackground([player = player, path, done = std::move(done)] {
+        const bool isWritten = player && VxPlayCapturePicture(player, path);
+        callOnGuiThread([done, isWritten] { done(isWritten); });
+    });
+}
+
+bool RecordedChannel::startClip(const QString& path, VxPlayFileType type)
+{
+    stopClip();
+    const auto failed = [this](const QString&) { stopClip(); };
+    if (!player || !VxPlayStartlocalrecord(player, path, type, failed))
+        return false;
+    clipPath = path;
+    return true;
+}
+
+void RecordedChannel::stopClip()
+{
+    const QString path = std::exchange(clipPath, {});
+    if (path.isEmpty())
+        return;
+    // The clip belongs to its player, which lives as long as this takes.
+    runInBackground([player = player, path, self = QPointer(this)] {
+        const bool isComplete = VxPlayStoplocalrecord(player);
+        callOnGuiThread([self, path, isComplete] {
+            if (self)
+                emit self->clipEnded(path, isComplete);
+        });
+    });
+}
+
+void RecordedChannel::open(const VxPlayMaster& master, const QDateTime& time)
+{
+    if (found.files.empty())
+        return;
+    player = VxPlayCreatePlayInstance();
+    if (!player)
+        return enter(State::Failed);
+    VxPlayAddSyncPlayInstance(master, player);
+    VxPlayRenderActualProportion(player, keepsProportions);
+    if (window)
+        VxPlaySetPlayWnd(player, window);
+    setSound(hasSound);
+    VxPlayJump(player, PlatformTime::toMicroseconds(time));
+    VxPlayStartPlay(player);
+
+    alive = std::make_shared<bool>(true);
+    isLost = false;
+    const auto tell = [this, wanted = std::weak_ptr(alive)](auto change) {
+        callOnGuiThread([this, wanted, change] {
+            if (!wanted.expired())
+                change();
+        });
+    };
+    VodCallbacks callbacks;
+    callbacks.frame = [player = player, maySound = maySound()](const QByteArray& frame) {
+        constexpr qsizetype letter = 4;
+        const bool isSound = frame[letter] == char(VxFrameType::Audio);
+        return (isSound && !maySound) || VxPlayInputNetFrame(player, frame);
+    };
+    callbacks.connection = [this, tell](bool connected) {
+        tell([this, connected] {
+            isLost = !connected;
+            isRegained = connected;
+        });
+    };
+    callbacks.finished = [this, tell](VodResult result) {
+        tell([this, result] {
+            // It takes no further part; the others go on.
+            reason = result;
+            VxPlayStopPlay(player);
+            enter(State::Failed);
+        });
+    };
+    const auto last = std::ranges::max_element(found.files, {}, &RecordFileInfo::end);
+    const VodSpan span{found.channel.GUID, VodType::Recordings, found.files.front().start, last->end};
+    stream = vod_openVideo(MakeVodServer(library, found.channel, source), span, time, std::move(callbacks));
+    enter(State::Opening);
+}
+
+void RecordedChannel::jump(const QDateTime& time)
+{
+    if (!stream || current == State::Failed)
+        return;
+    VxPlayJump(player, PlatformTime::toMicroseconds(time));
+    vod_play(stream, time);
+    enter(State::Opening);
+}
+
+void RecordedChannel::close()
+{
+    stopClip();
+    alive.reset();
+    if (stream)
+        vod_destroySession(stream);
+    stream.reset();
+    if (player) {
+        if (window)
+            VxPlayDelPlayWnd(player, window);
+        VxPlayStopPlay(player);
+        player.reset();
+    }
+    if (current != State::Empty && current != State::Failed)
+        enter(State::Ready);
+}
+
+void RecordedChannel::look(const QDateTime& groupTime)
+{
+    if (!stream || current == State::Failed)
+        return;
+    // What it has missed is not played after the others.
+    constexpr int farBehind = 10;
+    const QDateTime played = playedTime();
+    if (std::exchange(isRegained, false) && played.isValid() && played.secsTo(groupTime) > farBehind)
+        return jump(groupTime);
+    if (isLost)
+        enter(State::Lost);
+    else if (VxPlayIsLeftOut(player))
+        enter(State::Waiting);
+    else if (VxPlayHasEnded(player))
+        enter(State::Ended);
+    else
+        enter(played.isValid() ? State::Playing : State::Opening);
+}
+
+void RecordedChannel::enter(State next)
+{
+    if (current == next)
+        return;
+    current = next;
+    emit stateChanged();
+}
