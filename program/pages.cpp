@@ -8,15 +8,16 @@
 #include "program/alarmlog/log_user.h"
 #include "program/alarmlog/page_local_param.h"
 #include "program/live/page_preview.h"
+#include "program/playback/page_pic_playback.h"
+#include "program/playback/page_playback.h"
 #include "program/views/child_view.h"
 #include "program/views/log_map.h"
-#include "program/views/page_to_come.h"
 
 void addPages(CChildView& view, CDunmarrowApp& app)
 {
     view.addPage(CPage::Live, new CPagePreview(app));
-    view.addPage(CPage::RecordPlayback, new PageToCome(58));
-    view.addPage(CPage::PicturePlayback, new PageToCome(59));
+    view.addPage(CPage::RecordPlayback, new CPagePlayback(app));
+    view.addPage(CPage::PicturePlayback, new CPagePicPlayback(app));
 }
 
 void addSettingsPages(CPageLocalParam& window, CDunmarrowApp& app)

@@ -17,7 +17,7 @@ CChildPreview::CChildPreview(CDunmarrowApp& app)
       title(new CTopTitleDlg(CPage::Live)),
       area(new QSplitter),
       windows(new CMngPreview(app)),
-      pictures(new PageToCome(1030)),
+      pictures(new CMngPicture(app)),
       mapPane(new CDlgMngMapPreview(app)),
       tracking(new PageToCome(1033)),
       toolBar(new CToolbarPreview(app, *windows))
@@ -41,10 +41,7 @@ CChildPreview::CChildPreview(CDunmarrowApp& app)
     connect(title, &CTopTitleDlg::modeChosen, this, [this](int mode) { SetLayout(Layout(mode)); });
     connect(windows, &CMngPreview::toggleFullScreen, this, &CChildPreview::toggleFullScreen);
     connect(toolBar, &CToolbarPreview::toggleFullScreen, this, &CChildPreview::toggleFullScreen);
-    connect(toolBar, &CToolbarPreview::splitChosen, windows, [this](int count, int variant) {
-        if (showsVideo())
-            windows->SetSplit(count, variant);
-    });
+    toolBar->addGrid(*pictures);
     SetLayout(Layout::Map);
     ReloadTexts();
 }
@@ -57,9 +54,8 @@ void CChildPreview::ReloadTexts()
 void CChildPreview::SetLayout(Layout next)
 {
     layout = next;
-    const bool showsPictures = layout == Layout::Pictures || layout == Layout::PicturesAndMap;
     windows->setVisible(showsVideo());
-    pictures->setVisible(showsPictures);
+    pictures->setVisible(showsPictures());
     mapPane->setVisible(layout == Layout::Map || layout == Layout::VideoAndMap ||
                         layout == Layout::PicturesAndMap);
     tracking->setVisible(layout == Layout::Tracking);
@@ -68,15 +64,19 @@ void CChildPreview::SetLayout(Layout next)
         widths.append(area->width() * (area->widget(i) == mapPane ? mapShare : windowShare) /
                       (windowShare + mapShare));
     area->setSizes(widths);
-    windows->OnShowPage(isShown && showsVideo());
+    OnShowPage(isShown);
     title->SetMode(int(layout));
-    toolBar->ShowButtons(showsVideo(), showsVideo() || showsPictures);
+    if (showsVideo())
+        toolBar->Serve(windows);
+    else
+        toolBar->Serve(showsPictures() ? pictures : nullptr);
 }
 
 void CChildPreview::OnShowPage(bool shown)
 {
     isShown = shown;
     windows->OnShowPage(isShown && showsVideo());
+    pictures->OnShowPage(isShown && showsPictures());
 }
 
 void CChildPreview::SetFullView(bool full)
@@ -84,4 +84,5 @@ void CChildPreview::SetFullView(bool full)
     title->setVisible(!full);
     toolBar->setVisible(!full);
     windows->SetFullView(full);
+    pictures->SetFullView(full);
 }

@@ -3,6 +3,7 @@
 #include "program/live/live_grid.h"
 #include "program/live/live_tool_bar.h"
 #include "program/live/map_preview.h"
+#include "program/live/picture_grid.h"
 
 class CTopTitleDlg;
 class QSplitter;
@@ -17,6 +18,7 @@ public:
     explicit CChildPreview(CDunmarrowApp& app);
 
     CMngPreview& grid() { return *windows; }
+    CMngPicture& pictureGrid() { return *pictures; }
     CDlgMngMapPreview& map() { return *mapPane; }
 
     /// What is shown, in the order of the tabs.
@@ -32,6 +34,8 @@ public:
     void SetLayout(Layout next);
     /// Whether live windows are in view.
     bool showsVideo() const { return layout == Layout::Video || layout == Layout::VideoAndMap; }
+    /// Whether picture windows are.
+    bool showsPictures() const { return layout == Layout::Pictures || layout == Layout::PicturesAndMap; }
     /// Without tabs and tool bar.
     void SetFullView(bool full);
 
@@ -45,7 +49,7 @@ private:
     CTopTitleDlg* title;
     QSplitter* area;
     CMngPreview* windows;
-    QWidget* pictures;
+    CMngPicture* pictures;
     CDlgMngMapPreview* mapPane;
     QWidget* tracking;
     CToolbarPreview* toolBar;

@@ -9,9 +9,7 @@ CMngPreview::CMngPreview(CDunmarrowApp& app) : app(app)
 
     opening.setInterval(100ms);
     connect(&opening, &QTimer::timeout, this, &CMngPreview::openNext);
-    blinking.setInterval(1000ms);
-    connect(&blinking, &QTimer::timeout, this, &CMngPreview::blink);
-    connect(&app.events, &EventDispatcher::channelAlarmChanged, this, &CMngPreview::markAlarm);
+    followAlarms(app.events);
     connect(&app.events, &EventDispatcher::deviceStateChanged, this, &CMngPreview::followDevices);
     connect(&app.events, &EventDispatcher::connectionLost, this, &CMngPreview::followDevices);
     connect(&app.deviceTree, &DeviceTree::loaded, this, &CMngPreview::followDevices);
@@ -80,24 +78,4 @@ void CMngPreview::OnShowPage(bool shown)
 {
     if (!shown)
         StopAllVideo();
-}
-
-// --- Alarms ---
-
-void CMngPreview::markAlarm(const DeviceId& channel, bool alarm)
-{
-    for (CDlgPreview* window : windows()) {
-        if (!window->isPlaying() || window->GetVideoRequest().GUID != channel)
-            continue;
-        window->SetAlarm(alarm);
-        if (alarm && !blinking.isActive())
-            blinking.start();
-    }
-}
-
-void CMngPreview::blink()
-{
-    if (std::ranges::none_of(windows(), &CDlgPreview::HasAlarm))
-        blinking.stop();
-    showAlarmFrames(!hasAlarmFrames());
 }

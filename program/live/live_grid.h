@@ -33,11 +33,8 @@ public:
 private:
     void openNext();
     void followDevices();
-    void markAlarm(const DeviceId& channel, bool alarm);
-    void blink();
 
     CDunmarrowApp& app;
-    QTimer blinking; ///< while a window has an alarm
 
     QTimer opening; ///< while channels wait to be opened
     std::vector<VideoRequest> toOpen;

@@ -15,7 +15,8 @@ CToolbarPreview::CToolbarPreview(CDunmarrowApp& app, CMngPreview& grid)
       app(app),
       grid(grid),
       volume(new QSlider(Qt::Horizontal)),
-      splitChooser(new CSplitDlg(this))
+      splitChooser(new CSplitDlg(this)),
+      shown(&grid)
 {
     SetBkColor(Theme::bar);
     setFixedHeight(38);
@@ -55,17 +56,15 @@ CToolbarPreview::CToolbarPreview(CDunmarrowApp& app, CMngPreview& grid)
     onClick(Buffer, &CToolbarPreview::showBufferMenu);
     onClick(Titles, [this] { toggle(&SysConfig::ShowCaption); });
     onClick(ActualSize, [this] { toggle(&SysConfig::RealSize); });
-    onClick(PreviousPage, [&grid] { grid.PrevPage(); });
-    onClick(FollowingPage, [&grid] { grid.NextPage(); });
+    onClick(PreviousPage, [this] { shown->PrevPage(); });
+    onClick(FollowingPage, [this] { shown->NextPage(); });
     onClick(FullScreen, &CToolbarPreview::toggleFullScreen);
     onClick(Sound, &CToolbarPreview::toggleSound);
     onClick(Collapse, [this] { toggle(&SysConfig::ShowBottom); });
     connect(volume, &QSlider::valueChanged, this, &VxPlaySetPlayVolume);
-    connect(splitChooser, &CSplitDlg::chosen, this, &CToolbarPreview::splitChosen);
-    connect(&grid, &CMngPreview::toggleTitles, this, [this] { toggle(&SysConfig::ShowCaption); });
-    connect(&grid, &CMngPreview::toggleFullScreen, this, &CToolbarPreview::toggleFullScreen);
-    connect(&grid, &CMngPreview::selectionChanged, this, &CToolbarPreview::updateButtons);
-    connect(&grid, &CMngPreview::layoutChanged, this, &CToolbarPreview::updateButtons);
+    connect(splitChooser, &CSplitDlg::chosen, this,
+            [this](int count, int variant) { shown->SetSplit(count, variant); });
+    addGrid(grid);
     connect(&app, &CDunmarrowApp::settingsChanged, this, &CToolbarPreview::updateButtons);
     ReloadTexts();
 }
@@ -84,10 +83,18 @@ void CToolbarPreview::addSeparator(QHBoxLayout* layout)
     separators.push_back(separator);
 }
 
-void CToolbarPreview::ShowButtons(bool live, bool windows)
+void CToolbarPreview::addGrid(WindowGrid& windows)
 {
-    isLive = live;
-    hasWindows = windows;
+    connect(&windows, &WindowGrid::toggleTitles, this, [this] { toggle(&SysConfig::ShowCaption); });
+    connect(&windows, &WindowGrid::toggleFullScreen, this, &CToolbarPreview::toggleFullScreen);
+    connect(&windows, &WindowGrid::selectionChanged, this, &CToolbarPreview::updateButtons);
+    connect(&windows, &WindowGrid::layoutChanged, this, &CToolbarPreview::updateButtons);
+}
+
+void CToolbarPreview::Serve(WindowGrid* windows)
+{
+    shown = windows;
+    splitChooser->hide();
     updateButtons();
 }
 
@@ -99,17 +106,18 @@ void CToolbarPreview::ReloadTexts()
 void CToolbarPreview::updateButtons()
 {
     const SysConfig& settings = app.settings;
+    const bool isLive = shown == &grid;
     const bool hasSound = isLive && grid.GetSelectedWindow()->GetVideoRequest().may(DeviceRight::Sound);
     for (const Button button : {Buffer, ActualSize, ScreenPtz})
         buttons[button]->setVisible(isLive);
     for (const Button button : {Split, Titles, PreviousPage, FollowingPage})
-        buttons[button]->setVisible(hasWindows);
+        buttons[button]->setVisible(shown);
     for (QWidget* separator : separators)
-        separator->setVisible(hasWindows);
+        separator->setVisible(shown);
     buttons[Sound]->setVisible(hasSound);
     volume->setVisible(hasSound);
-    buttons[PreviousPage]->setEnabled(grid.page() > 0);
-    buttons[FollowingPage]->setEnabled(grid.page() < grid.pages() - 1);
+    buttons[PreviousPage]->setEnabled(shown && shown->page() > 0);
+    buttons[FollowingPage]->setEnabled(shown && shown->page() < shown->pages() - 1);
     buttons[Titles]->SetSelected(settings.ShowCaption);
     buttons[ActualSize]->SetSelected(settings.RealSize);
     buttons[Sound]->SetSelected(grid.IsSoundEnabled());

@@ -9,8 +9,7 @@ class CSplitDlg;
 class QHBoxLayout;
 class QSlider;
 
-/// The bar below the live windows. Some of its commands also concern other windows that the live page shows
-/// in their place; it tells of them.
+/// The bar below the live windows, and below others that the live page shows in their place.
 class CToolbarPreview : public CCuDialog
 {
     Q_OBJECT
@@ -18,14 +17,14 @@ class CToolbarPreview : public CCuDialog
 public:
     CToolbarPreview(CDunmarrowApp& app, CMngPreview& grid);
 
-    /// Which buttons the page needs: those of live video, and those of any kind of windows.
-    void ShowButtons(bool live, bool windows);
+    /// Further windows that it can serve.
+    void addGrid(WindowGrid& windows);
+    /// Those that are shown now; null when none are.
+    void Serve(WindowGrid* windows);
 
     void ReloadTexts() override;
 
 signals:
-    /// An arrangement of windows, as CalcSplitLayout has them, for the kind of windows that is shown.
-    void splitChosen(int count, int variant);
     void toggleFullScreen();
 
 private:
@@ -55,6 +54,5 @@ private:
     QSlider* volume;
     CSplitDlg* splitChooser;
     std::vector<QWidget*> separators;
-    bool isLive = true;
-    bool hasWindows = true;
+    WindowGrid* shown; ///< null when none is
 };

@@ -93,7 +93,7 @@ bool CDlgPreview::endVideo()
     view->close();
     paused = false;
     cushionChoice = UsualCushion;
-    hasAlarm = false;
+    SetAlarm(false);
     figures.stop();
     closing.stop();
     updateButtons();
@@ -182,12 +182,6 @@ void CDlgPreview::applySound()
         VxPlayCloseSound(video()->player());
 }
 
-void CDlgPreview::SetAlarm(bool alarm)
-{
-    hasAlarm = alarm;
-    updateStrip();
-}
-
 void CDlgPreview::ReloadTexts()
 {
     view->reloadTexts();
@@ -246,7 +240,7 @@ QString CDlgPreview::mediaFigure() const
 
 void CDlgPreview::writeStrip(StripWriter& strip) const
 {
-    if (isPlaying() && video()->isRecording() && !hasAlarm)
+    if (isPlaying() && video()->isRecording() && !HasAlarm())
         strip.drawRecordingDot();
     if (!isPlaying())
         return strip.write(LoadText(145) + QString::number(index() + 1), Theme::disabled);

@@ -21,9 +21,7 @@ public:
     /// Ends the video before.
     void StartVideo(const VideoRequest& channel);
     void StopVideo();
-    bool isPlaying() const override { return view->video(); }
-    /// What is shown; with an empty GUID when nothing is.
-    const VideoRequest& GetVideoRequest() const { return view->channel(); }
+    const VideoRequest& GetVideoRequest() const override { return view->channel(); }
     /// The same channel as the device list knows it now.
     void SetVideoRequest(const VideoRequest& channel);
     /// Null when nothing is shown.
@@ -43,8 +41,6 @@ public:
     // --- What the grid tells ---
 
     void SetSound(bool on) override;
-    void SetAlarm(bool alarm);
-    bool HasAlarm() const override { return hasAlarm; }
 
     void ReloadTexts() override;
 
@@ -76,7 +72,6 @@ private:
     CDunmarrowApp& app;
     VideoView* const view;
     std::array<CPngButton*, Buttons> buttons{};
-    bool hasAlarm = false;
 
     bool paused = false;
     bool soundOn = false;

@@ -5,6 +5,7 @@
 
 #include "program/controls/png_button.h"
 #include "program/controls/texts.h"
+#include "program/state/record_search.h"
 #include "support/base/text.h"
 #include "support/base/time.h"
 
@@ -38,30 +39,13 @@ CMapDlgPreview::CMapDlgPreview(CDunmarrowApp& app)
 
 std::vector<VideoRequest> CMapDlgPreview::chooseChannels(const std::vector<DEVICE_NODE>& nodes, int wanted)
 {
-    const ChannelType preferred = app.settings.StreamType ? ChannelType::SubStream : ChannelType::Video;
-    std::vector<VideoRequest> cameras; // both streams of one bear its number
-    for (const DEVICE_NODE& node : nodes) {
-        if (!node.device.isVideo())
-            continue;
-        const auto known =
-            std::ranges::find(cameras, node.device.GUID.channelNumber(),
-                              [](const VideoRequest& camera) { return camera.GUID.channelNumber(); });
-        if (known == cameras.end())
-            cameras.push_back(node.device);
-        else if (node.device.GUType == preferred)
-            *known = node.device;
-    }
-    std::vector<VideoRequest> channels;
-    for (size_t i = 0; i < std::min(cameras.size(), size_t(Panes)); ++i) {
-        if (wanted & 1 << i)
-            channels.push_back(cameras[i]);
-    }
+    const std::vector<VideoRequest> channels = ChooseCameras(nodes, app.settings.StreamType, wanted);
     if (channels.empty())
         return {};
 
     const bool isSubStream = channels.front().GUType == ChannelType::SubStream;
     name = channels.front().PUName + " ("_L1 + LoadText(isSubStream ? 282 : 281);
-    if (channels.front().GUType != preferred)
+    if (isSubStream != bool(app.settings.StreamType))
         name += u' ' + LoadText(isSubStream ? 283 : 284);
     name += u')';
     return channels;

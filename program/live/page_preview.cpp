@@ -37,27 +37,38 @@ void CPagePreview::connectTree()
 {
     CDeviceTreeCtrl& tree = leftPane->tree();
     CMngPreview& grid = frame->grid();
+    CMngPicture& pictures = frame->pictureGrid();
     CBottomChildPreview& lists = bottomPane->lists();
 
-    connect(&tree, &CDeviceTreeCtrl::openChannel, this, [this, &grid](const VideoRequest& channel) {
-        if (frame->showsVideo())
-            grid.OpenChannel(channel);
-    });
+    connect(&tree, &CDeviceTreeCtrl::openChannel, this,
+            [this, &grid, &pictures](const VideoRequest& channel) {
+                if (frame->showsVideo())
+                    grid.OpenChannel(channel);
+                else if (frame->showsPictures())
+                    pictures.OpenChannel(channel);
+            });
     connect(&tree, &CDeviceTreeCtrl::openChannels, this,
-            [this, &grid](const std::vector<VideoRequest>& channels) {
+            [this, &grid, &pictures](const std::vector<VideoRequest>& channels) {
                 if (frame->showsVideo())
                     grid.OpenChannels(channels);
+                else if (frame->showsPictures())
+                    pictures.OpenChannels(channels);
             });
     connect(&tree, &CDeviceTreeCtrl::fillWindows, this,
-            [this, &grid](const std::vector<VideoRequest>& channels) {
+            [this, &grid, &pictures](const std::vector<VideoRequest>& channels) {
                 if (frame->showsVideo())
                     grid.FillPage(channels);
+                else if (frame->showsPictures())
+                    pictures.FillPage(channels);
             });
     connect(&tree, &CDeviceTreeCtrl::deviceClicked, &lists, &CBottomChildPreview::SelectVehicle);
-    connect(&tree, &CDeviceTreeCtrl::snapshotTaken, &lists, [&lists](const QString& device, bool success) {
-        const QString time = Clock::now().toLocalTime().toString(u"yyyy-MM-dd HH:mm:ss"_s);
-        lists.InsertInfoItem(time, device, LoadText(success ? 237 : 238));
-    });
+    connect(&tree, &CDeviceTreeCtrl::snapshotTaken, &lists,
+            [&lists, &pictures](const QString& device, bool success) {
+                if (success)
+                    pictures.Refresh();
+                const QString time = Clock::now().toLocalTime().toString(u"yyyy-MM-dd HH:mm:ss"_s);
+                lists.InsertInfoItem(time, device, LoadText(success ? 237 : 238));
+            });
     connect(&grid, &CMngPreview::selectionChanged, &tree, [&grid, &tree] {
         if (const DeviceId channel = grid.GetSelectedWindow()->GetVideoRequest().GUID; !channel.isEmpty())
             tree.select(channel);

@@ -155,7 +155,11 @@ void CMainFrame::showPlaybackMenu()
 {
     QMenu menu;
     for (const auto& [page, text] : {std::pair(CPage::RecordPlayback, 58), {CPage::PicturePlayback, 59}})
-        menu.addAction(LoadText(quint32(text)), this, [this, page = page] { view->ShowPage(page); });
+        menu.addAction(LoadText(quint32(text)), this, [this, page = page] {
+            if (page == CPage::PicturePlayback)
+                closeVideoOf(CPage::RecordPlayback);
+            view->ShowPage(page);
+        });
     const CPngButton* button = toolBar->button(CToolBarDlg::Playback);
     menu.exec(button->mapToGlobal(QPoint(0, button->height())));
 }

@@ -81,6 +81,12 @@ void GridWindow::SetSelected(bool selected)
     updateStrip();
 }
 
+void GridWindow::SetAlarm(bool alarm)
+{
+    hasAlarm = alarm;
+    updateStrip();
+}
+
 void GridWindow::ShowStrip(bool show)
 {
     stripShown = show;
@@ -94,7 +100,7 @@ void GridWindow::updateStrip()
 
 QColor GridWindow::nameColour() const
 {
-    return isSelected || HasAlarm() ? Theme::strongText : Theme::text;
+    return isSelected || hasAlarm ? Theme::strongText : Theme::text;
 }
 
 void GridWindow::resizeEvent(QResizeEvent*)
@@ -145,7 +151,7 @@ void GridWindow::mousePressEvent(QMouseEvent* event)
 
 void GridWindow::mouseMoveEvent(QMouseEvent* event)
 {
-    if (!dragStart || isDragged)
+    if (!dragStart || isDragged || !isMovable)
         return;
     const QPoint way = event->position().toPoint() - *dragStart;
     if (way.manhattanLength() < QApplication::startDragDistance())

@@ -6,6 +6,7 @@
 #include <QPainter>
 
 #include "program/controls/cu_dialog.h"
+#include "support/records/device_node.h"
 
 class CPngButton;
 
@@ -39,11 +40,13 @@ public:
     /// Takes over what shows the picture.
     explicit GridWindow(QWidget* picture);
 
-    /// Whether it shows something, or is about to.
-    virtual bool isPlaying() const = 0;
+    /// What is shown, or is about to be; with an empty GUID when nothing is.
+    virtual const VideoRequest& GetVideoRequest() const = 0;
+    bool isPlaying() const { return !GetVideoRequest().GUID.isEmpty(); }
     virtual void SetSound(bool /*on*/) {}
-    /// Colours the strip and makes the window's frame blink.
-    virtual bool HasAlarm() const { return false; }
+    /// An alarm colours the strip and makes the window's frame blink.
+    void SetAlarm(bool alarm);
+    bool HasAlarm() const { return hasAlarm; }
 
     /// The window's number, from 0, which it shows when it is empty.
     void SetIndex(int index);
@@ -51,6 +54,8 @@ public:
     void SetSelected(bool selected);
     void SetFullView(bool full) { fullView = full; }
     void ShowStrip(bool show);
+    /// Whether the operator can drag it to another place.
+    void SetMovable(bool movable) { isMovable = movable; }
 
 signals:
     /// The operator turned to this window.
@@ -88,9 +93,11 @@ private:
     std::vector<CPngButton*> buttons;
     int number = 0;
     bool isSelected = false;
+    bool hasAlarm = false;
     bool fullView = false;
     bool stripShown = true;
     bool collapsed = false; ///< the operator put the strip away
+    bool isMovable = true;
     std::optional<QPoint> dragStart;
     bool isDragged = false;
 };

@@ -19,9 +19,11 @@ CTopTitleDlg::CTopTitleDlg(CPage::Number page) : CCuDialog(nullptr, Place::Page)
     layout->addWidget(title);
 
     // Map, video, pictures, video and map, pictures and map, follow; track, recordings, both.
-    const std::vector<quint32> texts = page == CPage::Live
-                                           ? std::vector<quint32>{1029, 1028, 1030, 1031, 1032, 1033}
-                                           : std::vector<quint32>{1025, 1026, 1027};
+    std::vector<quint32> texts;
+    if (page == CPage::Live)
+        texts = {1029, 1028, 1030, 1031, 1032, 1033};
+    else if (page == CPage::RecordPlayback)
+        texts = {1025, 1026, 1027};
     for (const quint32 text : texts) {
         auto button = new CPngButton;
         button->SetPngImage(u"PageTabBtn.png"_s);
@@ -48,6 +50,11 @@ void CTopTitleDlg::SetMode(int chosen)
     mode = chosen;
     for (size_t i = 0; i < tabs.size(); ++i)
         tabs[i].button->SetSelected(int(i) + 1 == mode);
+}
+
+void CTopTitleDlg::EnableMode(int number, bool enabled)
+{
+    tabs.at(size_t(number - 1)).button->setEnabled(enabled);
 }
 
 void CTopTitleDlg::ReloadTexts()

@@ -5,8 +5,8 @@
 class CPngButton;
 class QLabel;
 
-/// The bar above the pictures of the live page and of the recordings. Its tabs choose what stands beside the
-/// video, or in its place.
+/// The bar above what a page shows. On the live page and that of the recordings it has tabs, which choose
+/// what stands beside the video, or in its place.
 class CTopTitleDlg : public CCuDialog
 {
     Q_OBJECT
@@ -17,6 +17,7 @@ public:
     void SetTitle(const QString& text);
     /// What is shown now, counted from 1 in the order of the tabs; 0 for none.
     void SetMode(int mode);
+    void EnableMode(int mode, bool enabled);
 
     void ReloadTexts() override;
 

@@ -2,7 +2,10 @@
 
 #include <QPainter>
 
+#include "program/state/event_dispatcher.h"
 #include "program/views/split_layout.h"
+
+using namespace std::chrono_literals;
 
 namespace {
 /// The frame lies just outside the rectangle.
@@ -17,6 +20,8 @@ void DrawWindowFrame(QPainter& painter, const QRect& rect, const QColor& colour,
 WindowGrid::WindowGrid() : CCuDialog(nullptr, Place::Page)
 {
     SetBkColor(Theme::video);
+    blinking.setInterval(1000ms);
+    connect(&blinking, &QTimer::timeout, this, &WindowGrid::blink);
 }
 
 void WindowGrid::addWindow(GridWindow* window)
@@ -173,11 +178,29 @@ void WindowGrid::SetFullView(bool full)
         window->SetFullView(full);
 }
 
-// --- Frames ---
+// --- Alarms and frames ---
 
-void WindowGrid::showAlarmFrames(bool shown)
+void WindowGrid::followAlarms(const EventDispatcher& events)
 {
-    alarmFrames = shown;
+    connect(&events, &EventDispatcher::channelAlarmChanged, this, &WindowGrid::markAlarm);
+}
+
+void WindowGrid::markAlarm(const DeviceId& channel, bool alarm)
+{
+    for (GridWindow* window : all) {
+        if (!window->isPlaying() || window->GetVideoRequest().GUID != channel)
+            continue;
+        window->SetAlarm(alarm);
+        if (alarm && !blinking.isActive())
+            blinking.start();
+    }
+}
+
+void WindowGrid::blink()
+{
+    blinkPhase = !blinkPhase;
+    if (std::ranges::none_of(all, &GridWindow::HasAlarm))
+        blinking.stop();
     update();
 }
 
@@ -186,10 +209,10 @@ void WindowGrid::paintEvent(QPaintEvent* event)
     CCuDialog::paintEvent(event);
     QPainter painter(this);
     for (const GridWindow* window : all) {
-        if (alarmFrames && window->HasAlarm() && !window->isHidden())
+        if (blinkPhase && window->HasAlarm() && !window->isHidden())
             DrawWindowFrame(painter, window->geometry(), Theme::alarm, 1);
     }
     const GridWindow* chosen = all[size_t(selected)];
-    if (!chosen->isHidden() && !(alarmFrames && chosen->HasAlarm()))
+    if (!chosen->isHidden() && !(blinkPhase && chosen->HasAlarm()))
         DrawWindowFrame(painter, chosen->geometry(), Theme::accent, 2);
 }

@@ -1,6 +1,10 @@
 #pragma once
 
+#include <QTimer>
+
 #include "program/views/grid_window.h"
+
+class EventDispatcher;
 
 /// Windows of one kind, of which one page at a time is shown, or a single one.
 class WindowGrid : public CCuDialog
@@ -51,9 +55,8 @@ protected:
     void showPage(int page);
     /// Those on the page that is in view, in the order of their places.
     std::vector<int> windowsOnPage() const;
-    /// The frames of windows with an alarm are drawn in its colour.
-    void showAlarmFrames(bool shown);
-    bool hasAlarmFrames() const { return alarmFrames; }
+    /// Windows whose channels have an alarm blink from now on.
+    void followAlarms(const EventDispatcher& events);
 
     void resizeEvent(QResizeEvent* event) override;
     void paintEvent(QPaintEvent* event) override;
@@ -63,6 +66,8 @@ protected:
 private:
     void layOut();
     void select(int index);
+    void markAlarm(const DeviceId& channel, bool alarm);
+    void blink();
 
     int count = 4;
     int variant = 0;
@@ -70,7 +75,9 @@ private:
     int selected = 0;
     bool oneWindow = false;
     bool soundSwitch = false;
-    bool alarmFrames = false;
+
+    QTimer blinking; ///< while a window has an alarm
+    bool blinkPhase = false;
 };
 
 /// A grid whose windows are known to be of one class.

@@ -1,0 +1,93 @@
+#include "program/playback/left_playback.h"
+
+#include <QComboBox>
+#include <QTimeEdit>
+
+#include "program/controls/check_combo_box.h"
+#include "program/controls/platform_day.h"
+#include "program/controls/texts.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+enum Location
+{
+    Recorder,
+    Storage
+};
+constexpr int cameraCount = 4;
+} // namespace
+
+CLeftPlayBack::CLeftPlayBack(CDunmarrowApp& app)
+    : SearchPane(app, DeviceModel::Contents::Devices),
+      location(new QComboBox),
+      channels(new CCheckComboBox),
+      fromTime(new QTimeEdit(QTime(0, 0))),
+      toTime(new QTimeEdit(QTime(23, 59, 59)))
+{
+    addField(1101, location);
+    addField(1102, serverList);
+    addField(1103, channels);
+    addField(1104, fromTime, Row::BelowCalendar);
+    addField(1105, toTime, Row::BelowCalendar);
+    for (QTimeEdit* time : {fromTime, toTime})
+        time->setDisplayFormat(u"HH:mm:ss"_s);
+    calendar().SetMaxSelectDays(2);
+    location->addItems({{}, {}});
+    location->setCurrentIndex(Storage);
+    connect(location, &QComboBox::currentIndexChanged, this, [this] {
+        showField(serverList, usesStorage());
+        lookAgain();
+    });
+    connect(channels, &CCheckComboBox::checksChanged, this, &CLeftPlayBack::scan);
+    ReloadTexts();
+}
+
+void CLeftPlayBack::ReloadTexts()
+{
+    SearchPane::ReloadTexts();
+    location->setItemText(Recorder, LoadText(265));
+    location->setItemText(Storage, LoadText(266));
+    std::vector<int> checked = channels->checkedItems();
+    QStringList names;
+    for (int camera = 1; camera <= cameraCount; ++camera)
+        names += LoadText(875) + u" %1"_s.arg(camera, 2, 10, QLatin1Char('0'));
+    const bool isFirst = channels->count() == 0;
+    channels->setItems(names, isFirst);
+    for (const int camera : checked)
+        channels->setChecked(camera, true);
+}
+
+bool CLeftPlayBack::usesStorage() const
+{
+    return location->currentIndex() == Storage;
+}
+
+RecordPlace CLeftPlayBack::place() const
+{
+    return usesStorage() ? SearchPane::place() : std::nullopt;
+}
+
+std::vector<VideoRequest> CLeftPlayBack::cameras(const VideoRequest& device) const
+{
+    int wanted = 0;
+    for (const int camera : channels->checkedItems())
+        wanted |= 1 << camera;
+    return ChooseCameras(app.devices.GetDeviceNodes(device.PUID), app.settings.StreamType, wanted);
+}
+
+std::vector<VideoRequest> CLeftPlayBack::scannedChannels() const
+{
+    const auto device = selected();
+    return device ? cameras(*device) : std::vector<VideoRequest>();
+}
+
+QDateTime CLeftPlayBack::from() const
+{
+    return PlatformDay::at(calendar().firstDay(), fromTime->time());
+}
+
+QDateTime CLeftPlayBack::to() const
+{
+    return PlatformDay::at(calendar().lastDay(), toTime->time());
+}

@@ -1,0 +1,138 @@
+#include "program/playback/playback_window.h"
+
+#include "program/controls/texts.h"
+#include "program/state/media_path.h"
+#include "program/views/picture_surface.h"
+
+using namespace Qt::StringLiterals;
+
+CDlgPlayBack::CDlgPlayBack(CDunmarrowApp& app, RecordedChannel& channel)
+    : CDlgPlayBack(app, channel, new PlayerSurface)
+{
+}
+
+CDlgPlayBack::CDlgPlayBack(CDunmarrowApp& app, RecordedChannel& channel, PlayerSurface* view)
+    : GridWindow(view), app(app), recorded(channel), view(view)
+{
+    SetMovable(false); // it has a row of its own in the time line
+    recorded.setWindow(&view->pictures());
+    connect(&recorded, &RecordedChannel::stateChanged, this, &CDlgPlayBack::showState);
+    connect(&recorded, &RecordedChannel::clipEnded, this, &CDlgPlayBack::tellClip);
+    const auto followSettings = [this] { recorded.setKeepProportions(this->app.settings.RealSize); };
+    connect(&app, &CDunmarrowApp::settingsChanged, this, followSettings);
+    followSettings();
+    showState();
+}
+
+CDlgPlayBack::~CDlgPlayBack()
+{
+    recorded.setWindow(nullptr);
+}
+
+void CDlgPlayBack::ReloadTexts()
+{
+    showState();
+}
+
+// --- How it goes ---
+
+void CDlgPlayBack::ShowSearch()
+{
+    view->say(PictureSurface::Note::Waiting, LoadText(1507));
+}
+
+void CDlgPlayBack::showState()
+{
+    using Note = PictureSurface::Note;
+    using State = RecordedChannel::State;
+    switch (recorded.state()) {
+    case State::Empty:
+        showNothing();
+        break;
+    case State::Ready:
+        view->say(Note::Idle);
+        break;
+    case State::Opening:
+        if (view->pictures().hasPicture())
+            view->say(Note::None); // the last one stays during a jump
+        else
+            view->say(Note::Waiting, LoadText(1507));
+        break;
+    case State::Playing:
+    case State::Ended:
+        view->say(Note::None);
+        break;
+    case State::Waiting:
+        view->say(Note::Trouble, LoadText(1515));
+        break;
+    case State::Lost:
+        view->say(Note::Trouble, LoadText(60));
+        break;
+    case State::Failed:
+        view->say(Note::Trouble, LoadText(failureText(recorded.failure())));
+        break;
+    }
+    updateStrip();
+}
+
+/// Why the channel has nothing to play.
+void CDlgPlayBack::showNothing()
+{
+    const RecordSearch::Recordings& found = recorded.recordings();
+    if (found.channel.GUID.isEmpty())
+        return view->say(PictureSurface::Note::Idle);
+    if (found.result != VodResult::Ok)
+        return view->say(PictureSurface::Note::Trouble, LoadText(failureText(found.result)));
+    const bool isSubStream = found.channel.GUType == ChannelType::SubStream;
+    view->say(PictureSurface::Note::Waiting, LoadText(279),
+              LoadText(280) + LoadText(isSubStream ? 282 : 281));
+}
+
+void CDlgPlayBack::writeStrip(StripWriter& strip) const
+{
+    if (!isPlaying())
+        return strip.write(LoadText(56) + QString::number(index() + 1), Theme::disabled);
+    if (!recorded.clip().isEmpty())
+        strip.drawRecordingDot();
+    strip.write(GetVideoRequest().GUName, nameColour());
+    if (const QDateTime time = recorded.playedTime(); time.isValid())
+        strip.write(PlatformTime::format(time), Theme::secondText);
+}
+
+// --- What the operator keeps ---
+
+void CDlgPlayBack::ToggleClipRecording()
+{
+    if (!recorded.clip().isEmpty())
+        return recorded.stopClip();
+    const RecordFileType type = app.settings.FileType;
+    const QString path = NewMediaPath(app.settings.CutRecord, GetVideoRequest().GUID,
+                                      LoadText(type == RecordFileType::Avi ? 40 : 39));
+    if (path.isEmpty() || !recorded.startClip(path, VxPlayFileType(type)))
+        app.ShowNote(NoteKind::Notice, GetVideoRequest().GUName + u'\n' + LoadText(1516));
+    updateStrip();
+    emit clipChanged();
+}
+
+void CDlgPlayBack::tellClip(const QString& path, bool complete)
+{
+    app.ShowNote(NoteKind::Notice,
+                 LoadText(complete ? 240 : 1516) + GetVideoRequest().GUName + u'\n' + LoadText(699) + path);
+    updateStrip();
+    emit clipChanged();
+}
+
+void CDlgPlayBack::CaptureSnapshot()
+{
+    const QString path = NewMediaPath(app.settings.Capture, GetVideoRequest().GUID, u"bmp"_s);
+    const auto tell = [&app = app, path, name = GetVideoRequest().GUName](bool written) {
+        if (written)
+            app.ShowNote(NoteKind::Snapshot, path);
+        else
+            app.ShowNote(NoteKind::Notice, name + u':' + LoadText(153));
+    };
+    if (path.isEmpty())
+        tell(false);
+    else
+        recorded.snapshot(path, tell);
+}

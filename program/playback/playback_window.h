@@ -1,0 +1,44 @@
+#pragma once
+
+#include "program/state/dunmarrow_app.h"
+#include "program/state/recorded_channel.h"
+#include "program/views/grid_window.h"
+
+class PlayerSurface;
+
+/// Shows the recordings of one channel, and tells how they go. The group plays them.
+class CDlgPlayBack : public GridWindow
+{
+    Q_OBJECT
+
+public:
+    CDlgPlayBack(CDunmarrowApp& app, RecordedChannel& channel);
+    ~CDlgPlayBack() override;
+
+    RecordedChannel& channel() { return recorded; }
+    const VideoRequest& GetVideoRequest() const override { return recorded.recordings().channel; }
+
+    void SetSound(bool on) override { recorded.setSound(on); }
+    void ToggleClipRecording();
+    void CaptureSnapshot();
+    /// Says that recordings are looked for.
+    void ShowSearch();
+
+    void ReloadTexts() override;
+
+signals:
+    void clipChanged();
+
+protected:
+    void writeStrip(StripWriter& strip) const override;
+
+private:
+    CDlgPlayBack(CDunmarrowApp& app, RecordedChannel& channel, PlayerSurface* view);
+    void showState();
+    void showNothing();
+    void tellClip(const QString& path, bool complete);
+
+    CDunmarrowApp& app;
+    RecordedChannel& recorded;
+    PlayerSurface* const view;
+};
