@@ -22,7 +22,7 @@ class DemoPlatform::Servers : public QObject
 {
 public:
     explicit Servers(const DemoOptions& options)
-        : fleet(options.vehicles, options.seed),
+        : fleet(options.vehicles, options.seed, options.tankers),
           drives(fleet, options.seed),
           past(fleet, drives, options),
           history(fleet, past),

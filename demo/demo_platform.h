@@ -11,6 +11,7 @@ struct DemoOptions
     quint32 seed = 1;        ///< the same seed makes the same fleet
     quint16 port = 0;        ///< of the session; the five ports after it are used too. 0: any that are free
     bool lively = false;     ///< the fleet drives and raises alarms by itself
+    bool tankers = false;    ///< every vehicle has electronic locks; else one area's have
     int pictureHeight = 360; ///< of live and recorded video at 16:9, 360 or 720
     /// In the two weeks before the platform started, besides those that come from driving; 0: no alarm at
     /// all, and recordings in files of whole hours.

@@ -58,6 +58,31 @@ QPolygonF along(QStringView roadName)
     return line;
 }
 
+QByteArray station(const Place& place, int number, const QString& areaName)
+{
+    const QPointF degrees = Plane::toDegrees(place.position);
+    return XmlText()
+        .open("fixedPointInfo")
+        .element("SpecialityName", place.name)
+        .element("Identifier", u"GS%1"_s.arg(number, 4, 10, QLatin1Char('0')))
+        .element("AreaName", areaName)
+        .element("lng", degrees.x(), 7)
+        .element("lat", degrees.y(), 7)
+        .element("lngOffset", streetMapOffset.x(), 7)
+        .element("latOffset", streetMapOffset.y(), 7)
+        .element("SetState", 1)
+        .element("SpecialityID", 300 + number)
+        .element("radius", 100)
+        .open("UseIC")
+        .element("LockCard", u"88%1"_s.arg(number, 8, 10, QLatin1Char('0')))
+        .element("UnLockCard", u"99%1"_s.arg(number, 8, 10, QLatin1Char('0')))
+        .close("UseIC")
+        .element("FixedType", number % 9 == 0) // one is closed
+        .element("MapLevel", 13)
+        .close("fixedPointInfo")
+        .text();
+}
+
 } // namespace
 
 MapObjects::MapObjects(const Fleet& fleet)
@@ -105,51 +130,46 @@ Answer MapObjects::stations(const Values& query) const
 {
     const QString domainId = query["DomainID"];
     const QString areaId = query["AreaID"];
+    const std::vector<Domain>& domains = fleet.domains();
     const std::vector<Area>& areas = fleet.areas();
     XmlText answer;
-    if (!domainId.isEmpty()) {
-        for (const Domain& domain : fleet.domains()) {
-            if (domain.id == domainId && !areaId.isEmpty())
-                answer.open("Domain")
-                    .element("DomainID", domain.id)
-                    .element("DomainName", domain.name)
-                    .close("Domain");
-        }
+    const auto addDomain = [&answer](const Domain& domain) {
+        answer.open("Domain")
+            .element("DomainID", domain.id)
+            .element("DomainName", domain.name)
+            .close("Domain");
+    };
+
+    int domainAsked = -1;
+    for (int i = 0; i < int(domains.size()) && !domainId.isEmpty(); ++i) {
+        if (domains[size_t(i)].id == domainId)
+            domainAsked = i;
+    }
+    if (domainAsked >= 0) {
+        if (!areaId.isEmpty())
+            addDomain(domains[size_t(domainAsked)]);
         for (const Area& area : areas) {
-            if (fleet.domains()[size_t(area.domain)].id == domainId)
+            if (area.domain == domainAsked)
                 answer.open("Area").element("AreaID", area.id).element("AreaName", area.name).close("Area");
         }
-        return answer;
+        // The second domain has stations, too.
+        if (domainAsked == 0)
+            addDomain(domains[1]);
     }
 
     const auto ownAreas =
-        size_t(std::count_if(areas.begin(), areas.end(), [](const Area& area) { return area.domain == 0; }));
+        int(std::count_if(areas.begin(), areas.end(), [](const Area& area) { return area.domain == 0; }));
     int number = 0;
     for (const Place& place : Town::instance().places) {
         if (place.kind != PlaceKind::PetrolStation)
             continue;
-        const Area& area = areas[size_t(number++) % ownAreas];
-        if (area.id != areaId)
-            continue;
-        const QPointF degrees = Plane::toDegrees(place.position);
-        answer.open("fixedPointInfo")
-            .element("SpecialityName", place.name)
-            .element("Identifier", u"GS%1"_s.arg(number, 4, 10, QLatin1Char('0')))
-            .element("AreaName", area.name)
-            .element("lng", degrees.x(), 7)
-            .element("lat", degrees.y(), 7)
-            .element("lngOffset", streetMapOffset.x(), 7)
-            .element("latOffset", streetMapOffset.y(), 7)
-            .element("SetState", 1)
-            .element("SpecialityID", 300 + number)
-            .element("radius", 100)
-            .open("UseIC")
-            .element("LockCard", u"88%1"_s.arg(number, 8, 10, QLatin1Char('0')))
-            .element("UnLockCard", u"99%1"_s.arg(number, 8, 10, QLatin1Char('0')))
-            .close("UseIC")
-            .element("FixedType", number % 9 == 0) // one is closed
-            .element("MapLevel", 13)
-            .close("fixedPointInfo");
+        // Most lie in an area, some directly in a domain.
+        const int domain = ++number % 5 == 3;
+        const int area = number % 7 == 4 ? -1 : domain == 0 ? number % ownAreas : ownAreas;
+        const bool isWanted = domainAsked >= 0 ? area < 0 && domain == domainAsked
+                                               : area >= 0 && areas[size_t(area)].id == areaId;
+        if (isWanted)
+            answer.raw(station(place, number, area < 0 ? QString() : areas[size_t(area)].name));
     }
     return answer;
 }

@@ -34,7 +34,7 @@ QString personName(QRandomGenerator& random)
 
 } // namespace
 
-Fleet::Fleet(int vehicles, quint32 seed)
+Fleet::Fleet(int vehicles, quint32 seed, bool tankers)
     : vehicles(std::max(1, vehicles)),
       allDomains{{u"4499000000"_s, u"临溪市车联网平台"_s, 0},
                  {u"4499220000"_s, u"柳溪县监控中心"_s, 1},
@@ -48,7 +48,7 @@ Fleet::Fleet(int vehicles, quint32 seed)
 
     allDevices.reserve(size_t(vehicles) + 1);
     for (int i = 0; i < this->vehicles; ++i)
-        addVehicle(i, seed);
+        addVehicle(i, seed, tankers);
     addDepot();
     states.resize(allDevices.size());
     QRandomGenerator random(seed);
@@ -61,7 +61,7 @@ Fleet::Fleet(int vehicles, quint32 seed)
     }
 }
 
-void Fleet::addVehicle(int index, quint32 seed)
+void Fleet::addVehicle(int index, quint32 seed, bool isTanker)
 {
     QRandomGenerator random(seed + quint32(index) * 2654435761u);
     Device device;
@@ -69,7 +69,7 @@ void Fleet::addVehicle(int index, quint32 seed)
     // 7919 and 90,000 have no common factor: no plate comes twice.
     device.name = u"岭A·%1"_s.arg(10000 + (quint64(index) * 7919 + seed * 31) % 90000);
     device.area = index % int(allAreas.size());
-    device.hasLocks = device.area == 1;
+    device.hasLocks = isTanker || device.area == 1;
     device.driver = personName(random);
     device.phone = u"199%1"_s.arg(random.bounded(100'000'000), 8, 10, QLatin1Char('0'));
 

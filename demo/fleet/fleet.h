@@ -68,8 +68,8 @@ struct DeviceState
 class Fleet
 {
 public:
-    /// At least one vehicle.
-    Fleet(int vehicles, quint32 seed);
+    /// At least one vehicle. All of them have electronic locks, or those of one area.
+    Fleet(int vehicles, quint32 seed, bool tankers);
 
     const std::vector<Domain>& domains() const { return allDomains; } ///< the platform's own first
     const std::vector<Area>& areas() const { return allAreas; }
@@ -90,7 +90,7 @@ public:
     QByteArray lockState(int device, const DeviceState& now) const;
 
 private:
-    void addVehicle(int index, quint32 seed);
+    void addVehicle(int index, quint32 seed, bool isTanker);
     void addDepot();
 
     int vehicles;

@@ -38,11 +38,9 @@ SceneVideo& Cameras::video(const Device& device, const Channel& camera)
     return videos.try_emplace(scene, scene, size).first->second;
 }
 
-QByteArray Cameras::keyPicture(const Device& device, const Channel& camera, qint64 second, qint64 moment)
+QByteArray Cameras::keyPlanes(const Device& device, const Channel& camera, qint64 second, qint64 moment)
 {
-    if (!keyPictures)
-        keyPictures.emplace(size);
-    return video(device, camera).keyPicture(second, captionOf(device, moment), camera.name, *keyPictures);
+    return video(device, camera).keyPlanes(second, captionOf(device, moment), camera.name);
 }
 
 QByteArray Cameras::photograph(const Device& device, const Channel& camera, qint64 moment) const

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <map>
-#include <optional>
 
 #include "demo/fleet/fleet.h"
 #include "demo/media/video.h"
@@ -18,8 +17,8 @@ public:
     QSize pictureSize() const { return size; }
     /// Of a camera of the device; it may still be in the making.
     SceneVideo& video(const Device& device, const Channel& camera);
-    /// The moment and the device's name are written in it.
-    QByteArray keyPicture(const Device& device, const Channel& camera, qint64 second, qint64 moment);
+    /// A key picture to be encoded; the moment and the device's name are written in it.
+    QByteArray keyPlanes(const Device& device, const Channel& camera, qint64 second, qint64 moment);
     /// As a file.
     QByteArray photograph(const Device& device, const Channel& camera, qint64 moment) const;
 
@@ -27,7 +26,6 @@ private:
     static Scene sceneOf(const Device& device, const Channel& camera);
 
     QSize size;
-    std::optional<PictureEncoder> keyPictures;
     std::map<Scene, SceneVideo> videos;
 };
 

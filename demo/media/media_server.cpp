@@ -248,7 +248,10 @@ void MediaServer::sendPicture(Stream& stream)
         return;
     if (number == 0) {
         const qint64 now = QDateTime::currentSecsSinceEpoch();
-        sendFrame(stream, 'I', cameras.keyPicture(*stream.device, *stream.channel, second, now));
+        if (!keyPictures)
+            keyPictures.emplace(cameras.pictureSize());
+        sendFrame(stream, 'I',
+                  keyPictures->encode(cameras.keyPlanes(*stream.device, *stream.channel, second, now), true));
     } else {
         sendFrame(stream, 'P', stream.video->picture(second, number));
     }

@@ -74,6 +74,7 @@ private:
     const Fleet& fleet;
     const Central& central;
     Cameras& cameras;
+    std::optional<PictureEncoder> keyPictures;
     Script& script;
     const Ports& ports;
     std::map<quint64, Stream> streams;

@@ -154,8 +154,7 @@ QByteArray SceneVideo::photograph(Scene scene, QSize size, qint64 second, const 
     return file;
 }
 
-QByteArray SceneVideo::keyPicture(qint64 second, const QString& caption, const QString& name,
-                                  PictureEncoder& encoder) const
+QByteArray SceneVideo::keyPlanes(qint64 second, const QString& caption, const QString& name) const
 {
     const QImage strip = captionStrip(size, caption, name);
     const int height = strip.height();
@@ -166,7 +165,7 @@ QByteArray SceneVideo::keyPicture(qint64 second, const QString& caption, const Q
         for (int x = 0; x < size.width(); ++x)
             to[x] = char(16 + from[x] * 219 / 255);
     }
-    return encoder.encodeKey(planes, second);
+    return planes;
 }
 
 } // namespace demo

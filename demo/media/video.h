@@ -47,9 +47,9 @@ public:
 
     /// How many seconds are ready; more come until there are sceneSeconds.
     int seconds() const { return ready; }
-    /// Of any second of the clock: the scene repeats.
-    QByteArray keyPicture(qint64 second, const QString& caption, const QString& name,
-                          PictureEncoder& encoder) const;
+    /// The key picture of any second of the clock (the scene repeats), to be encoded with what is written in
+    /// it.
+    QByteArray keyPlanes(qint64 second, const QString& caption, const QString& name) const;
     /// A single picture as a file.
     static QByteArray photograph(Scene scene, QSize size, qint64 second, const QString& caption,
                                  const QString& name);

@@ -24,6 +24,7 @@ int main(int argc, char* argv[])
         {u"port"_s, u"Port of the session; the five after it are used too. 0: any"_s, u"N"_s, u"9000"_s});
     parser.addOption({u"vehicles"_s, u"Size of the fleet"_s, u"N"_s, u"60"_s});
     parser.addOption({u"seed"_s, u"The same seed makes the same fleet"_s, u"N"_s, u"1"_s});
+    parser.addOption({u"tankers"_s, u"Every vehicle has electronic locks"_s});
     parser.addOption({u"height"_s, u"Height of live pictures, 360 or 720"_s, u"N"_s, u"360"_s});
     parser.process(application);
 
@@ -31,6 +32,7 @@ int main(int argc, char* argv[])
                                  .seed = parser.value(u"seed"_s).toUInt(),
                                  .port = quint16(parser.value(u"port"_s).toUInt()),
                                  .lively = true,
+                                 .tankers = parser.isSet(u"tankers"_s),
                                  .pictureHeight = parser.value(u"height"_s).toInt()});
     if (platform.port() == 0) {
         std::fprintf(stderr, "Port %s or one of the five after it is taken.\n",

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <optional>
+
 #include "demo/media/cameras.h"
 #include "demo/past/past.h"
 
@@ -37,6 +39,7 @@ public:
 private:
     bool isReady() const;
     void makeSecond();
+    QByteArray keyPicture();
     void addTrack(qint64 time);
 
     Source source;
@@ -44,6 +47,7 @@ private:
     int device;
     std::vector<Recording> pieces;
     bool hasSound;
+    std::optional<PictureEncoder> encoder; ///< of its own: it likes seconds that follow each other
     size_t piece = 0;
     qint64 second = 0; ///< the next one to be made
     std::deque<RecordedFrame> frames;

@@ -1,6 +1,8 @@
 // Opens the real program and uses it as an operator would.
 //
-//   tour --remember PORT         tells the program of a demo platform, so that one click signs in
+//   tour --remember PORT [locks] tells the program of a demo platform, so that one click signs in; as the
+//   edition
+//                                for vehicles with electronic locks
 //   tour --sign-in PICTURE       does that click, waits for the fleet and takes a picture of the main window
 //   tour FOLDER [NAME...]        takes pictures of everything, or of the stops named
 //
@@ -11,6 +13,7 @@
 #include "program/controls/desktop.h"
 #include "support/base/files.h"
 #include "support/base/seam.h"
+#include "support/base/xml.h"
 #include "tests/testing/home.h"
 #include "tests/tour/tour.h"
 
@@ -28,8 +31,22 @@ void watchLog(QtMsgType type, const QMessageLogContext&, const QString& text)
         ++failures;
 }
 
+/// Written by the maker of an edition, never by the program.
+bool chooseEdition(int clientMode)
+{
+    const QString path = Folders::settings() + "/SysConfig.xml"_L1;
+    QFile file(path);
+    std::optional<XmlElement> document =
+        file.open(QIODevice::ReadOnly) ? parseXml(file.readAll()) : std::nullopt;
+    XmlElement* company = document ? document->find(u"Company") : nullptr;
+    if (!company)
+        return false;
+    company->setAttribute(u"type"_s, QString::number(clientMode));
+    return writeFile(path, writeXml(*document));
+}
+
 /// What the operator would have chosen and typed the last time.
-bool remember(quint16 port)
+bool remember(quint16 port, bool withLocks = false)
 {
     SysConfig settings = ReadSysConfig();
     settings.languageIndex = QLocale::system().language() == QLocale::Chinese ? 0 : 1;
@@ -40,7 +57,7 @@ bool remember(quint16 port)
     const QString places =
         u"<WebServices><Service name='PlaceSearch' servers='http://127.0.0.1:%1'/></WebServices>"_s.arg(
             port + mapServer);
-    return WriteSysConfig(settings) &&
+    return WriteSysConfig(settings) && chooseEdition(withLocks ? ClientMode::Locks : ClientMode::Ordinary) &&
            writeFile(Folders::settings() + "/WebServices.xml"_L1, places.toUtf8()) &&
            users.remember(u"127.0.0.1"_s, port, u"admin"_s, QLatin1String(DemoPlatform::Password));
 }
@@ -92,7 +109,7 @@ int main(int argc, char* argv[])
     if (argc < 2)
         return 2;
     if (QByteArray(argv[1]) == "--remember")
-        return remember(QByteArray(argv[2]).toUShort()) ? 0 : 1;
+        return remember(QByteArray(argv[2]).toUShort(), argc > 3 && QByteArray(argv[3]) == "locks") ? 0 : 1;
 
     qInstallMessageHandler(watchLog);
     QApplication application(argc, argv);
