@@ -98,7 +98,7 @@ void CDlgPicture::CloseChannel()
     picture = {};
     taken = {};
     trouble = 0;
-    shownTime.clear();
+    seenSince.clear();
     SetAlarm(false);
     closeButton->setEnabled(false);
     view->show({});
@@ -118,11 +118,11 @@ void CDlgPicture::ShowPicture()
         return;
     if (taken.isValid()) {
         view->show(picture);
-        shownTime = PlatformTime::format(taken);
+        seenSince = PlatformTime::format(taken);
     }
     if (trouble)
         view->say(PictureSurface::Note::Trouble, LoadText(trouble));
-    else if (shownTime.isEmpty())
+    else if (seenSince.isEmpty())
         view->say(PictureSurface::Note::Waiting, LoadText(1508));
     else
         view->say(PictureSurface::Note::None);
@@ -141,7 +141,7 @@ void CDlgPicture::writeStrip(StripWriter& strip) const
     if (!isPlaying())
         return strip.write(LoadText(146) + QString::number(index() + 1), Theme::disabled);
     strip.write(channel.GUName, nameColour());
-    strip.write(shownTime, Theme::secondText);
+    strip.write(seenSince, Theme::secondText);
 }
 
 void CDlgPicture::dragEnterEvent(QDragEnterEvent* event)

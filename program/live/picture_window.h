@@ -24,6 +24,9 @@ public:
     /// Shows what has come since. Until then the picture before stays.
     void ShowPicture();
 
+    /// When the picture was taken that is seen; empty without one.
+    const QString& shownTime() const { return seenSince; }
+
     void ReloadTexts() override;
 
 signals:
@@ -49,5 +52,5 @@ private:
     QDateTime taken;
     quint32 trouble = 0; ///< number of a text
 
-    QString shownTime;
+    QString seenSince;
 };

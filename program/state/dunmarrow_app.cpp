@@ -63,6 +63,11 @@ void CDunmarrowApp::LibraryEnd::operator()(LibInstance* library) const
         delete library;
 }
 
+std::function<QString(double lng, double lat)> CDunmarrowApp::addressLookup() const
+{
+    return [finder = addresses](double lng, double lat) { return finder->find(lng, lat); };
+}
+
 std::vector<EditionLanguageEntry> CDunmarrowApp::languages() const
 {
     std::vector<EditionLanguageEntry> offered;

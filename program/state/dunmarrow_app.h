@@ -83,6 +83,10 @@ public:
     MapChoice map;
     InitialQuery initialQuery;
 
+    /// Finds the address of a place, in signed degrees; empty when there is none. It blocks, and outlives the
+    /// program's windows.
+    std::function<QString(double lng, double lat)> addressLookup() const;
+
     /// The languages that this edition of the client offers.
     std::vector<EditionLanguageEntry> languages() const;
     /// The edition in the language chosen.

@@ -21,8 +21,8 @@ enum : int
     Alarm = 10
 };
 }
+} // namespace
 
-/// One of the eight directions of the compass.
 QString headingText(float degrees)
 {
     constexpr quint32 north = 81;
@@ -30,7 +30,6 @@ QString headingText(float degrees)
         return LoadText(north);
     return LoadText(north + quint32(std::lround(degrees / 45)) % 8);
 }
-} // namespace
 
 VehicleList::VehicleList() : images(LoadSkinIcons(u"carlist.bmp"_s, 18)) {}
 

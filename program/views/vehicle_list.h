@@ -9,6 +9,9 @@
 #include "program/controls/sort_list.h"
 #include "support/records/car_pin.h"
 
+/// One of the eight directions of the compass.
+QString headingText(float degrees);
+
 /// The vehicles below the live page, each with what it last told. A click on a heading sorts them once;
 /// vehicles that come later stand at the end.
 class VehicleList : public QAbstractTableModel

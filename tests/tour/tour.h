@@ -64,3 +64,4 @@ extern const std::vector<Stop> stops;
 extern const std::vector<Stop> livePageStops;
 extern const std::vector<Stop> mapToolStops;
 extern const std::vector<Stop> settingsStops;
+extern const std::vector<Stop> playbackStops;

@@ -1,0 +1,107 @@
+#include "program/playback/gps_list.h"
+
+#include "program/state/fleet_state.h"
+#include "program/views/vehicle_list.h"
+#include "support/base/time.h"
+
+namespace {
+constexpr qint64 second = 1'000'000;
+}
+
+GpsList::GpsList(TrackAddresses::Find find) : track(std::move(find))
+{
+    connect(&track, &TrackAddresses::found, this,
+            [this](int first, int last) { emit dataChanged(index(first, Address), index(last, Address)); });
+}
+
+void GpsList::setHeadings(const QString& headings)
+{
+    beginResetModel();
+    columns = readListColumns(headings);
+    endResetModel();
+}
+
+void GpsList::add(const std::vector<PuGpsInfo_t>& more)
+{
+    if (more.empty())
+        return;
+    std::vector<TrackAddresses::Position> places;
+    for (const PuGpsInfo_t& position : more)
+        places.push_back({PlatformTime::format(PlatformTime::fromMicroseconds(position.time)),
+                          position.signedLng(), position.signedLat(), position.isValid()});
+    beginInsertRows({}, int(positions.size()), int(positions.size() + more.size()) - 1);
+    positions.insert(positions.end(), more.begin(), more.end());
+    track.add(places);
+    endInsertRows();
+}
+
+void GpsList::clear()
+{
+    beginResetModel();
+    positions.clear();
+    track.clear();
+    endResetModel();
+}
+
+int GpsList::rowAt(const QDateTime& time) const
+{
+    const qint64 end = (PlatformTime::toMicroseconds(time) / second + 1) * second;
+    const auto after = std::ranges::lower_bound(positions, end, {}, &PuGpsInfo_t::time);
+    return int(after - positions.begin()) - 1;
+}
+
+QDateTime GpsList::time(int row) const
+{
+    return PlatformTime::fromMicroseconds(positions.at(size_t(row)).time);
+}
+
+int GpsList::rowCount(const QModelIndex& parent) const
+{
+    return parent.isValid() ? 0 : int(positions.size());
+}
+
+int GpsList::columnCount(const QModelIndex& parent) const
+{
+    return parent.isValid() ? 0 : int(columns.size());
+}
+
+QString GpsList::text(int row, Field field) const
+{
+    const PuGpsInfo_t& position = positions[size_t(row)];
+    switch (field) {
+    case Number:
+        return QString::number(row + 1);
+    case Time:
+        return track.positions()[size_t(row)].time;
+    case Heading:
+        return headingText(position.heading);
+    case Speed:
+        return QString::number(position.speed, 'f', 2);
+    case Place:
+        return positionText(position);
+    case Mileage:
+        return QString::number(position.mileage / 1000.0, 'f', 3);
+    case Address:
+        return track.address(row);
+    }
+    return {};
+}
+
+QVariant GpsList::data(const QModelIndex& index, int role) const
+{
+    if (!index.isValid())
+        return {};
+    const Field field = Field(index.column());
+    if (role == Qt::DisplayRole)
+        return text(index.row(), field);
+    const bool isNumber = field == Number || field == Speed || field == Mileage;
+    return role == Qt::TextAlignmentRole
+               ? QVariant(int((isNumber ? Qt::AlignRight : Qt::AlignLeft) | Qt::AlignVCenter))
+               : QVariant();
+}
+
+QVariant GpsList::headerData(int section, Qt::Orientation orientation, int role) const
+{
+    return orientation == Qt::Horizontal && role == Qt::DisplayRole ? columns[size_t(section)].title
+                                                                    : QVariant();
+}

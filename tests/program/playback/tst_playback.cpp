@@ -1,0 +1,136 @@
+#include <QSignalSpy>
+
+#include "program/controls/platform_day.h"
+#include "program/controls/png_button.h"
+#include "program/playback/page_playback.h"
+#include "support/base/seam.h"
+#include "tests/program/live/client.h"
+
+using namespace std::chrono_literals;
+using namespace Qt::StringLiterals;
+
+namespace {
+/// The record page, with yesterday chosen.
+struct Recorded : Client
+{
+    Recorded() : Client({.vehicles = 4, .alarmsADay = 0})
+    {
+        page.resize(1200, 800);
+        page.show();
+        page.left().calendar().SetSelectedDate(yesterday);
+    }
+
+    void open(const DeviceId& vehicle)
+    {
+        page.left().tree().select(vehicle.channel(DeviceId::Node));
+        page.left().OpenSelected(); // as a double click does
+    }
+    void press(CToolbarPlayBack::Command command) { page.bar().button(command)->click(); }
+    /// Of each window that plays, how far its picture is from the group's clock, in seconds; the worst.
+    qint64 apart()
+    {
+        qint64 worst = 0;
+        for (int i = 0; i < RecordGroup::Size; ++i) {
+            const RecordedChannel& channel = page.group().channel(i);
+            if (channel.isPlaying())
+                worst = std::max(worst, std::abs(channel.playedTime().secsTo(page.group().time())));
+        }
+        return worst;
+    }
+
+    const QDate yesterday = PlatformDay::today().addDays(-1);
+    CPagePlayback page{app};
+};
+} // namespace
+
+class PlaybackTest : public Test
+{
+    Q_OBJECT
+
+private slots:
+    void initTestCase() { Theme::apply(); }
+    void camerasPlayTogether();
+    void windowsWithoutACameraAreEmptied();
+    void failuresAreToldAndAskedAgain();
+};
+
+void PlaybackTest::camerasPlayTogether()
+{
+    Recorded recorded;
+    CPagePlayback& page = recorded.page;
+    RecordGroup& group = page.group();
+    recorded.open(recorded.cameras.front().PUID);
+    QTRY_COMPARE_WITH_TIMEOUT(group.state(), RecordGroup::State::Ready, 10'000);
+    QVERIFY(page.bottom().timeLine().GetSegmentCount(0) > 0);
+
+    recorded.press(CToolbarPlayBack::Play);
+    QTRY_COMPARE_WITH_TIMEOUT(group.channel(0).state(), RecordedChannel::State::Playing, firstPicture);
+    const QDateTime began = group.time();
+    QCOMPARE(began.date(), recorded.yesterday);
+    QTRY_VERIFY(group.time() >= began.addSecs(1));
+    QVERIFY(recorded.apart() <= 1);
+
+    // A click in the time line, at three in the afternoon.
+    CRecordTimeCtrl& line = page.bottom().timeLine();
+    const int x = 90 + (line.width() - 90 - 18) * 15 / 24;
+    QTest::mouseClick(&line, Qt::LeftButton, {}, {x, line.height() - 10});
+    const QDateTime afternoon = PlatformDay::at(recorded.yesterday, QTime(15, 0));
+    QTRY_VERIFY_WITH_TIMEOUT(group.channel(0).playedTime() >= afternoon.addSecs(-180), firstPicture);
+    QVERIFY(group.time() < afternoon.addSecs(240));
+    QTRY_VERIFY(recorded.apart() <= 1);
+
+    // Another vehicle is refused while these play.
+    QSignalSpy notes(&recorded.app, &CDunmarrowApp::note);
+    recorded.open(recorded.cameras.back().PUID);
+    QTRY_COMPARE(notes.size(), 1);
+    QVERIFY(group.channel(0).isPlaying());
+
+    recorded.press(CToolbarPlayBack::Stop);
+    QCOMPARE(group.state(), RecordGroup::State::Ready);
+    QVERIFY(page.bar().button(CToolbarPlayBack::Play)->isEnabled());
+    page.ClosePage();
+    QCOMPARE(group.state(), RecordGroup::State::Empty);
+    QVERIFY(!page.grid().HasOpenVideo());
+}
+
+void PlaybackTest::windowsWithoutACameraAreEmptied()
+{
+    Recorded recorded;
+    std::map<size_t, DeviceId> vehicles; // by their cameras
+    for (const VideoRequest& camera : recorded.cameras)
+        vehicles[recorded.page.left().cameras(camera).size()] = camera.PUID;
+    if (vehicles.size() < 2)
+        QSKIP("all vehicles have as many cameras");
+    const auto shown = [&recorded] {
+        size_t count = 0;
+        for (int i = 0; i < RecordGroup::Size; ++i)
+            count += recorded.page.grid().GetGridWindow(i)->isPlaying();
+        return count;
+    };
+    for (const auto& [cameras, vehicle] : {*vehicles.rbegin(), *vehicles.begin()}) {
+        recorded.open(vehicle);
+        QTRY_COMPARE_WITH_TIMEOUT(shown(), cameras, 10'000);
+    }
+}
+
+void PlaybackTest::failuresAreToldAndAskedAgain()
+{
+    Recorded recorded;
+    recorded.platform.reply("VodServerQueryReq", {.code = 4});
+    recorded.open(recorded.cameras.front().PUID);
+    const auto says = [&recorded](quint32 text) {
+        for (const QLabel* label : recorded.page.left().findChildren<QLabel*>()) {
+            if (label->isVisible() && label->text() == LoadText(text))
+                return true;
+        }
+        return false;
+    };
+    QTRY_VERIFY(says(277));
+    recorded.platform.reply("VodServerQueryReq", {}, 0);
+    recorded.page.left().OpenSelected();
+    QTRY_COMPARE_WITH_TIMEOUT(recorded.page.group().state(), RecordGroup::State::Ready, 10'000);
+    QVERIFY(!says(277));
+}
+
+QTEST_MAIN(PlaybackTest)
+#include "tst_playback.moc"

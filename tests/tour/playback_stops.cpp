@@ -1,0 +1,108 @@
+// The pages of recordings and pictures, and the picture windows of the live page.
+
+#include <QTest>
+
+#include "program/controls/platform_day.h"
+#include "program/controls/png_button.h"
+#include "program/live/child_preview.h"
+#include "program/playback/page_pic_playback.h"
+#include "program/playback/page_playback.h"
+#include "program/views/child_view.h"
+#include "tests/tour/tour.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+/// The first camera on line of the first vehicle, which is recorded every day.
+VideoRequest firstCamera(const Tour& tour)
+{
+    tour.waitFor("the fleet", [&tour] { return !tour.app.deviceTree.nodes().empty(); });
+    for (const VideoRequest& device : tour.app.devices.GetVideoRequests(true)) {
+        if (!device.isVehicle())
+            continue;
+        for (const DEVICE_NODE& node : tour.app.devices.GetDeviceNodes(device.PUID)) {
+            if (node.device.GUType == ChannelType::Video)
+                return node.device;
+        }
+    }
+    return {};
+}
+
+/// Chooses something in the tree, yesterday in the calendar, and searches.
+void search(SearchPane& pane, const DeviceId& what)
+{
+    pane.calendar().SetSelectedDate(PlatformDay::today().addDays(-1));
+    pane.tree().select(what);
+    pane.OpenSelected();
+}
+
+void recordPage(Tour& tour)
+{
+    const VideoRequest camera = firstCamera(tour);
+    tour.find<CChildView>()->ShowPage(CPage::RecordPlayback);
+    auto page = tour.find<CPagePlayback>();
+    auto frame = tour.find<CMainFrame>();
+    tour.picture(u"record-empty"_s, frame);
+    search(page->left(), camera.PUID.channel(DeviceId::Node));
+    tour.waitFor("recordings", [page] { return page->group().state() == RecordGroup::State::Ready; });
+    tour.picture(u"record-found"_s, frame);
+    page->bar().button(CToolbarPlayBack::Play)->click();
+    tour.waitFor("playback", [page] { return page->group().time() > page->group().span().first.addSecs(3); });
+    tour.picture(u"record-playing"_s, frame);
+
+    page->bar().button(CToolbarPlayBack::Download)->click();
+    auto dialog = tour.find<CRecFileDownDlg>();
+    tour.picture(u"record-download"_s, dialog);
+    dialog->close();
+    page->ClosePage();
+    tour.find<CChildView>()->ShowPage(CPage::Live);
+}
+
+void picturePage(Tour& tour)
+{
+    const VideoRequest camera = firstCamera(tour);
+    tour.find<CChildView>()->ShowPage(CPage::PicturePlayback);
+    auto page = tour.find<CPagePicPlayback>();
+    auto frame = tour.find<CMainFrame>();
+    search(page->left(), camera.GUID);
+    const PicturePages& pages = page->strip().pages();
+    const auto isReady = [&](int number) {
+        return std::ranges::all_of(
+            pages.page(number), [page](const DayPicture& picture) { return page->day().isReady(picture); });
+    };
+    tour.waitFor("pictures", [&] { return pages.count() > 1 && page->day().isReady(pages.page(1).front()); });
+    QTest::mouseClick(&page->strip(), Qt::LeftButton, {}, {78 + 60 + 140, 60});
+    tour.waitFor("a page", [&] { return isReady(1); });
+    tour.waitUntilStill("thumbnails", *page);
+    tour.picture(u"picture-page"_s, frame);
+
+    auto thumbnails = tour.find<CViewPlayBackPic>();
+    QTest::mouseDClick(thumbnails, Qt::LeftButton, {}, thumbnails->rect().center() / 2);
+    tour.waitUntilStill("a large picture", *page);
+    tour.picture(u"picture-large"_s, frame);
+    page->ClosePage();
+    tour.find<CChildView>()->ShowPage(CPage::Live);
+}
+
+void pictureWindows(Tour& tour)
+{
+    const VideoRequest camera = firstCamera(tour);
+    auto middle = tour.find<CChildPreview>();
+    middle->SetLayout(CChildPreview::Layout::Pictures);
+    CMngPicture& grid = middle->pictureGrid();
+    std::vector<VideoRequest> cameras;
+    for (const DEVICE_NODE& node : tour.app.devices.GetDeviceNodes(camera.PUID)) {
+        if (node.device.GUType == ChannelType::Video)
+            cameras.push_back(node.device);
+    }
+    grid.OpenChannels(cameras);
+    tour.waitFor("a picture", [&grid] { return !grid.GetGridWindow(0)->shownTime().isEmpty(); });
+    tour.waitUntilStill("pictures", grid);
+    tour.picture(u"live-pictures"_s, tour.find<CMainFrame>());
+    grid.CloseAll();
+    middle->SetLayout(CChildPreview::Layout::Map);
+}
+} // namespace
+
+const std::vector<Stop> playbackStops = {
+    {"record-page", recordPage}, {"picture-page", picturePage}, {"live-pictures", pictureWindows}};
