@@ -68,7 +68,11 @@ int main(int count, char* arguments[])
             if (keys.contains(key))
                 wrong = u"%1 stands here twice"_s.arg(key);
         } else if (const int number = key.toInt(); key == QString::number(number) && number > last) {
-            last = number;
+            // Readers count the texts.
+            for (++last; last < number; ++last) {
+                add(chinese, QString::number(last), {});
+                add(english, QString::number(last), {});
+            }
         } else {
             wrong = u"%1 is no higher number"_s.arg(key);
         }

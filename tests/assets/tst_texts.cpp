@@ -69,8 +69,10 @@ void TextsTest::readerChangesNothing()
     const auto written = parseXml(readFile(path).value_or(QByteArray()));
     QVERIFY(written && written->children.size() > 100);
     const int language = InitLanguageLibW(path);
-    for (size_t i = 0; i < written->children.size(); ++i)
+    for (size_t i = 0; i < written->children.size(); ++i) {
+        QCOMPARE(written->children[i].attribute(u"id"), QString::number(i)); // the reader counts
         QCOMPARE(LoadStringFromXmlW(language, quint32(i)), written->children[i].text);
+    }
     ReleaseLanguageLib(language);
 }
 

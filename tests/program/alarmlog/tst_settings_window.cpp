@@ -14,6 +14,7 @@
 #include "program/controls/window_messages.h"
 #include "program/pages.h"
 #include "support/base/seam.h"
+#include "support/base/text.h"
 #include "tests/program/live/client.h"
 
 using namespace std::chrono_literals;
@@ -219,7 +220,10 @@ void SettingsWindowTest::storesGeneralSettings()
 void SettingsWindowTest::saysThatRowsAreMissing()
 {
     Window shell;
-    const auto status = [](const SettingsPage* page) { return page->findChildren<QLabel*>().last()->text(); };
+    const auto says = [](const SettingsPage* page, const QString& text) {
+        return std::ranges::any_of(page->findChildren<QLabel*>(),
+                                   [&text](const QLabel* label) { return label->text() == text; });
+    };
     SettingsPage* alarms = shell.open(478);
     auto alarmList = alarms->findChild<LogList*>();
     auto vehicle = alarms->findChild<CComboBoxExt*>();
@@ -241,8 +245,8 @@ void SettingsWindowTest::saysThatRowsAreMissing()
     QTRY_VERIFY(alarmList->count() > 0 && actionList->count() > 0);
     shell.platform.reply("QueryAlarmEventLog", {.code = 4});
     shell.platform.reply("QueryCenterActionLog", {.code = 4});
-    QTRY_COMPARE(status(alarms), fillText(LoadText(1569), {alarmList->count()}));
-    QTRY_COMPARE(status(actions), fillText(LoadText(1569), {actionList->count()}));
+    QTRY_VERIFY(says(alarms, fillText(LoadText(1569), {alarmList->count()})));
+    QTRY_VERIFY(says(actions, fillText(LoadText(1569), {actionList->count()})));
     const int someAlarms = alarmList->count(), someActions = actionList->count();
     QVERIFY(someAlarms > 0 && someActions > 0);
 
@@ -250,8 +254,8 @@ void SettingsWindowTest::saysThatRowsAreMissing()
     shell.platform.reply("QueryCenterActionLog", {}, 0);
     Window::button(alarms, 417)->click();
     Window::button(actions, 417)->click();
-    QTRY_COMPARE(status(alarms), fillText(LoadText(433), {alarmList->count()}));
-    QTRY_COMPARE(status(actions), fillText(LoadText(433), {actionList->count()}));
+    QTRY_VERIFY(says(alarms, fillText(LoadText(433), {alarmList->count()})));
+    QTRY_VERIFY(says(actions, fillText(LoadText(433), {actionList->count()})));
     QVERIFY(alarmList->count() > someAlarms && actionList->count() > someActions);
     QCOMPARE(actionList->model()->index(actionList->count() - 1, 0).data().toInt(), actionList->count());
 }

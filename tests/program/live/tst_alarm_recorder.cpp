@@ -1,3 +1,5 @@
+#include <set>
+
 #include <QDirIterator>
 
 #include "support/base/time.h"
@@ -76,8 +78,9 @@ void AlarmRecorderTest::recordsTheRestOnceOneIsFree()
     QTRY_COMPARE(recorder.recording(), asked - AlarmRecorder::MostAtOnce);
 
     // The log names those that came late, and those of which no video came.
-    const auto logged = [] { return CDBConnection().QueryLogCount({.LogType = LogType::Alarm}).value_or(0); };
-    QTRY_COMPARE(logged(), asked);
+    LOG_FILTER alarms;
+    alarms.LogType = LogType::Alarm;
+    QTRY_COMPARE(CDBConnection().QueryLogCount(alarms), asked);
 }
 
 QTEST_MAIN(AlarmRecorderTest)
