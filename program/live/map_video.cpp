@@ -39,7 +39,7 @@ CMapDlgPreview::CMapDlgPreview(CDunmarrowApp& app)
 
 std::vector<VideoRequest> CMapDlgPreview::chooseChannels(const std::vector<DEVICE_NODE>& nodes, int wanted)
 {
-    const std::vector<VideoRequest> channels = ChooseCameras(nodes, app.settings.StreamType, wanted);
+    const std::vector<VideoRequest> channels = ChooseCameras(nodes, app.settings.StreamType, unsigned(wanted) & 0xF);
     if (channels.empty())
         return {};
 

@@ -70,9 +70,9 @@ RecordPlace CLeftPlayBack::place() const
 
 std::vector<VideoRequest> CLeftPlayBack::cameras(const VideoRequest& device) const
 {
-    int wanted = 0;
+    unsigned wanted = 0;
     for (const int camera : channels->checkedItems())
-        wanted |= 1 << camera;
+        wanted |= 1u << camera;
     return ChooseCameras(app.devices.GetDeviceNodes(device.PUID), app.settings.StreamType, wanted);
 }
 

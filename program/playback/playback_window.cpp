@@ -24,11 +24,6 @@ CDlgPlayBack::CDlgPlayBack(CDunmarrowApp& app, RecordedChannel& channel, PlayerS
     showState();
 }
 
-CDlgPlayBack::~CDlgPlayBack()
-{
-    recorded.setWindow(nullptr);
-}
-
 void CDlgPlayBack::ReloadTexts()
 {
     showState();

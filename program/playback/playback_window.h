@@ -6,14 +6,14 @@
 
 class PlayerSurface;
 
-/// Shows the recordings of one channel, and tells how they go. The group plays them.
+/// Shows the recordings of one channel, and tells how they go. The group plays them, and ends before its
+/// windows.
 class CDlgPlayBack : public GridWindow
 {
     Q_OBJECT
 
 public:
     CDlgPlayBack(CDunmarrowApp& app, RecordedChannel& channel);
-    ~CDlgPlayBack() override;
 
     RecordedChannel& channel() { return recorded; }
     const VideoRequest& GetVideoRequest() const override { return recorded.recordings().channel; }

@@ -3,7 +3,7 @@
 using namespace Qt::StringLiterals;
 
 namespace {
-constexpr size_t mostCameras = 4;
+constexpr size_t mostCameras = 32;
 
 VodResult resultOf(KestriloResult result)
 {
@@ -24,7 +24,7 @@ VodFileList listFiles(LibInstance& library, const VideoRequest& channel, const R
 }
 } // namespace
 
-std::vector<VideoRequest> ChooseCameras(const std::vector<DEVICE_NODE>& nodes, int streamType, int wanted)
+std::vector<VideoRequest> ChooseCameras(const std::vector<DEVICE_NODE>& nodes, int streamType, unsigned wanted)
 {
     const ChannelType preferred = streamType ? ChannelType::SubStream : ChannelType::Video;
     std::vector<VideoRequest> cameras; // both streams of one bear its number
@@ -41,7 +41,7 @@ std::vector<VideoRequest> ChooseCameras(const std::vector<DEVICE_NODE>& nodes, i
     }
     std::vector<VideoRequest> channels;
     for (size_t i = 0; i < std::min(cameras.size(), mostCameras); ++i) {
-        if (wanted & 1 << i)
+        if (wanted >> i & 1)
             channels.push_back(cameras[i]);
     }
     return channels;

@@ -7,10 +7,10 @@
 #include "support/base/background.h"
 #include "support/vod/vod.h"
 
-/// The first four cameras of a device whose bits are set, each once: in the stream that the settings prefer
+/// The cameras of a device whose bits are set, each once: in the stream that the settings prefer
 /// (0 main, 1 sub-stream) if it has that one, else in the other.
 std::vector<VideoRequest> ChooseCameras(const std::vector<DEVICE_NODE>& nodes, int streamType,
-                                        int wanted = 0xF);
+                                        unsigned wanted = 0xF);
 
 /// Who is asked for recordings: the recorder in the vehicle, or a storage server.
 using RecordPlace = std::optional<VodServerEntry>;

@@ -1,7 +1,10 @@
+#include <QLabel>
 #include <QSignalSpy>
 
 #include "program/controls/platform_day.h"
 #include "program/controls/png_button.h"
+#include "program/controls/texts.h"
+#include "program/playback/map_playback.h"
 #include "program/playback/page_playback.h"
 #include "support/base/seam.h"
 #include "tests/program/live/client.h"
@@ -52,6 +55,8 @@ private slots:
     void camerasPlayTogether();
     void windowsWithoutACameraAreEmptied();
     void failuresAreToldAndAskedAgain();
+    void camerasPlayBesideTheMap();
+    void aDriveIsListed();
 };
 
 void PlaybackTest::camerasPlayTogether()
@@ -130,6 +135,48 @@ void PlaybackTest::failuresAreToldAndAskedAgain()
     recorded.page.left().OpenSelected();
     QTRY_COMPARE_WITH_TIMEOUT(recorded.page.group().state(), RecordGroup::State::Ready, 10'000);
     QVERIFY(!says(277));
+}
+
+void PlaybackTest::camerasPlayBesideTheMap()
+{
+    Recorded recorded;
+    CMapDlgPlayBack window(recorded.app, nullptr);
+    const auto device = recorded.app.devices.GetDeviceNode(recorded.cameras.front().PUID);
+    window.SetChannel(device->device);
+    const QDateTime morning = PlatformDay::at(recorded.yesterday, QTime(10, 0));
+    window.PlayRecords(morning);
+    QTRY_VERIFY_WITH_TIMEOUT(window.isVisible(), 10'000);
+    QCOMPARE(window.width(), 240 * window.windowCount());
+    RecordGroup& group = window.group();
+    QTRY_VERIFY_WITH_TIMEOUT(group.time() > morning.addSecs(1), firstPicture);
+    window.PlayRecords(morning.addSecs(3600));
+    QTRY_VERIFY_WITH_TIMEOUT(group.time() > morning.addSecs(3601), firstPicture);
+
+    window.SetChannel(device->device); // the same vehicle goes on
+    QVERIFY(window.isVisible());
+    window.SetChannel({});
+    QVERIFY(!window.isVisible());
+    QCOMPARE(group.state(), RecordGroup::State::Empty);
+}
+
+void PlaybackTest::aDriveIsListed()
+{
+    GpsList list([](double lng, double) { return QString::number(lng); });
+    list.setHeadings(u"No.,1;Time,1;Heading,1;Speed,1;Position,1;Mileage,1;Address,1;"_s);
+    const QDateTime begin = PlatformTime::parse(u"2026-03-08 23:59:58"_s);
+    std::vector<PuGpsInfo_t> drive(4);
+    for (size_t i = 0; i < drive.size(); ++i) {
+        drive[i].time = PlatformTime::toMicroseconds(begin.addSecs(2 * qint64(i))) + 300'000;
+        drive[i].lng = double(i);
+        drive[i].status = i == 1 ? 'V' : 'A';
+    }
+    list.add(drive);
+    QCOMPARE(list.index(1, 1).data().toString(), u"2026-03-09 00:00:00"_s); // whatever the zone here
+    for (const auto& [seconds, row] : {std::pair(-1, -1), {0, 0}, {1, 0}, {2, 1}, {100, 3}})
+        QCOMPARE(list.rowAt(begin.addSecs(seconds).toUTC()), row);
+    list.addresses().start();
+    QTRY_COMPARE(list.index(3, 6).data().toString(), u"3"_s);
+    QCOMPARE(list.index(1, 6).data().toString(), LoadText(42)); // it did not know where it was
 }
 
 QTEST_MAIN(PlaybackTest)
