@@ -118,7 +118,7 @@ void PlayClock::advance()
         return;
 
     bool isReady = true, allEnded = true;
-    std::optional<double> latest, next;
+    std::optional<double> latest, last, next;
     for (auto& [key, entry] : members) {
         Member& member = entry.second;
         if (!holdsUp(member)) {
@@ -134,6 +134,8 @@ void PlayClock::advance()
         allEnded = allEnded && supply.ended;
         if (!supply.ended && supply.until && !member.leftOut)
             latest = std::min(latest.value_or(INFINITY), double(supply.until->count()));
+        if (supply.until)
+            last = std::max(last.value_or(0), double(supply.until->count()));
         if (supply.next)
             next = std::min(next.value_or(INFINITY), double(supply.next->count()));
     }
@@ -146,7 +148,8 @@ void PlayClock::advance()
         time = *next;
         wakeAll();
     } else if (!wasWaiting) {
-        time = std::min(time + double(passed.count()) * factor, latest.value_or(INFINITY));
+        const double end = allEnded ? last.value_or(time) : latest.value_or(INFINITY);
+        time = std::max(time, std::min(time + double(passed.count()) * factor, end));
     }
 }
 

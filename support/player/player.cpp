@@ -392,18 +392,18 @@ std::optional<VxPlayer::milliseconds> VxPlayer::run()
         next = buffer.take(!decoder);
     else if (!paused)
         picture = {};
-    if (clock && !next.picture)
-        tellClock();
     std::optional<milliseconds> again = next.next ? next.next : buffer.nextDue();
-    if (clock && picture.content && !next.picture) {
-        const milliseconds outdated = milliseconds(picture.time / 1000) + recordedGap;
-        if (now >= outdated) {
+    if (clock) {
+        tellClock();
+        const qint64 onScreen = next.picture ? next.picture->header.time : picture.time;
+        const milliseconds outdated = milliseconds(onScreen / 1000) + recordedGap;
+        if (picture.content && !next.picture && now >= outdated) {
             picture = {};
             lock.unlock();
             for (const auto& view : targets)
                 view->clear();
             lock.lock();
-        } else {
+        } else if (picture.content || next.picture) {
             again = std::min(again.value_or(outdated), outdated);
         }
     }
