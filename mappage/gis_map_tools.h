@@ -16,6 +16,7 @@ public:
     void OnRButtonDown(const MapMouse& mouse) override;
     void OnDeActive() override { Cancel(); }
     void Draw(QPainter& painter) override;
+    bool IsBegun() const override { return !finished && PageTool::IsBegun(); }
 
 private:
     std::vector<PointD>::const_iterator pointAt(const QPoint& pixel) const;

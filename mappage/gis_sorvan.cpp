@@ -6,6 +6,7 @@
 #include "mappage/object_drawing.h"
 #include "mappage/sphere.h"
 #include "mappage/tamsel_app.h"
+#include "support/base/time.h"
 
 using namespace std::chrono_literals;
 using namespace Qt::StringLiterals;
@@ -104,7 +105,6 @@ void CGisSorvan::ClearCars()
     for (const auto& [vehicle, pulse] : std::exchange(pulses, {}))
         RemoveAnimate(pulse.id);
     hidePopup();
-    whenFree = nullptr;
     track = {};
     cars.Clear();
     pins.Clear();
@@ -182,17 +182,20 @@ void CGisSorvan::ShowCar(const DeviceId& vehicle, FollowMode mode, int level)
         stopFollowing();
 }
 
-void CGisSorvan::ShowCarWhenFree(const DeviceId& vehicle, int level)
+void CGisSorvan::ShowCarWhenIdle(const DeviceId& vehicle, int level)
 {
     const CarPin* pin = cars.Find(vehicle);
-    const bool followsAnother = !cars.followed.isEmpty() && cars.followed != vehicle.device();
-    if (!pin || !cars.IsShown(*pin) || followsAnother)
-        return;
-    const auto show = [this, vehicle, level] { ShowCar(vehicle, FollowMode::Unchanged, level); };
-    if (held)
-        whenFree = show;
-    else
-        show();
+    if (pin && cars.IsShown(*pin) && isIdle())
+        ShowCar(vehicle, FollowMode::Unchanged, level);
+}
+
+/// The operator neither works with the map nor waits for something on it.
+bool CGisSorvan::isIdle() const
+{
+    constexpr auto rest = 5s;
+    const auto tool = dynamic_cast<const PageTool*>(GetCurToolObject());
+    return !held && !(tool && tool->IsBegun()) && !popup.isVisible() && cars.followed.isEmpty() &&
+           ::Clock::steady() - lastInput >= rest;
 }
 
 void CGisSorvan::startFollowing(const DeviceId& vehicle)
@@ -445,14 +448,21 @@ void CGisSorvan::hidePopup()
 
 // The mouse
 
+bool CGisSorvan::event(QEvent* event)
+{
+    if (event->isInputEvent())
+        lastInput = ::Clock::steady();
+    return CGeoSorvan::event(event);
+}
+
 void CGisSorvan::mouseMoveEvent(QMouseEvent* event)
 {
     CGeoSorvan::mouseMoveEvent(event);
     mouse = event->position().toPoint();
     if (held)
         catchUp = false; // the operator decides what is in view
-    if (event->buttons() == Qt::NoButton)
-        letGo(); // a window that opened meanwhile may have got the release
+    held =
+        held && event->buttons() != Qt::NoButton; // a window that opened meanwhile may have got the release
     if (popup.isVisible() && !popup.Holds(mouse))
         popup.hide();
     popupTimer.start(mouseRest);
@@ -472,14 +482,7 @@ void CGisSorvan::mouseReleaseEvent(QMouseEvent* event)
         return;
     mouse = event->position().toPoint();
     popupTimer.start(mouseRest); // a click tells about the vehicle too
-    letGo();
-}
-
-void CGisSorvan::letGo()
-{
     held = false;
-    if (const auto waiting = std::exchange(whenFree, nullptr))
-        waiting();
 }
 
 void CGisSorvan::mouseDoubleClickEvent(QMouseEvent* event)

@@ -29,7 +29,7 @@ public:
     void HideCars();
     void ClearCars();
     void ShowCar(const DeviceId& vehicle, FollowMode follow, int level);
-    void ShowCarWhenFree(const DeviceId& vehicle, int level);
+    void ShowCarWhenIdle(const DeviceId& vehicle, int level);
     void EnableTrack(const DeviceId& vehicle);
     void DisableTrack(DeviceId vehicle);
     /// The operator chose a level.
@@ -47,6 +47,7 @@ public:
     MapObjects::Limits limits;
 
 protected:
+    bool event(QEvent* event) override;
     void OnDrawToolDone(PageToolType tool, const std::vector<PointD>& corners) override;
     void OnDrawExtern(CGeoRender& render) override;
     void OnDrawUserGraph(QPainter& painter) override;
@@ -67,7 +68,7 @@ private:
     void stopFollowing();
     void follow(const PointD& before, const PointD& now);
     void keepFollowed();
-    void letGo();
+    bool isIdle() const;
 
     void showPlayed();
     void followPlayed(const PointD& before, bool wanted);
@@ -87,11 +88,11 @@ private:
         AlarmPulse* animation; ///< the map owns it
     };
     std::map<DeviceId, Pulse> pulses;
-    unsigned lastPulse = 2000;      ///< the position mark has a smaller id
-    DeviceId askedFor;              ///< the last vehicle shown by itself: it has a pop-up even off line
-    bool catchUp = false;           ///< the map is to go to the vehicle followed
-    bool held = false;              ///< the operator has the map by the mouse
-    std::function<void()> whenFree; ///< waits until it is let go
+    unsigned lastPulse = 2000; ///< the position mark has a smaller id
+    DeviceId askedFor;         ///< the last vehicle shown by itself: it has a pop-up even off line
+    bool catchUp = false;      ///< the map is to go to the vehicle followed
+    bool held = false;         ///< the operator has the map by the mouse
+    std::chrono::milliseconds lastInput{0};
 
     TrackLine track; ///< of a vehicle on its way
     GIS_TRACK_SEGMENT trackColors;

@@ -24,6 +24,9 @@ public:
 
     PageTool(CGeoMap& map, PageToolType type);
 
+    /// The operator is in the middle of it.
+    virtual bool IsBegun() const { return !GetPoints().empty(); }
+
 protected:
     std::optional<QCursor> GetCursor() const override;
 };

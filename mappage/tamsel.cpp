@@ -257,12 +257,12 @@ void GisClearCarVisible(CGisMapPage* page)
 }
 
 void GisDoPositionByPuid(CGisMapPage* page, const DeviceId& vehicle, FollowMode follow, int level,
-                         bool whenFree)
+                         bool whenIdle)
 {
     if (!page)
         return;
-    if (whenFree)
-        page->GetMap().ShowCarWhenFree(vehicle, level);
+    if (whenIdle)
+        page->GetMap().ShowCarWhenIdle(vehicle, level);
     else
         page->GetMap().ShowCar(vehicle, follow, level);
 }

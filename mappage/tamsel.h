@@ -198,12 +198,12 @@ enum class FollowMode
     Follow = 1, ///< instead of the vehicle followed so far
     Leave = 2
 };
-/// Shows where a vehicle is and marks it once. It is shown while it is followed. With whenFree set the map
-/// waits until the operator lets go of it; hidden vehicles are ignored, and so are all others while the map
-/// follows one.
+/// Shows where a vehicle is and marks it once. It is shown while it is followed. With whenIdle set nothing
+/// happens for hidden vehicles, nor while the operator works with the map: in the middle of a tool, with a
+/// pop-up open, following a vehicle, or less than five seconds ago.
 TAMSEL_EXPORT void GisDoPositionByPuid(CGisMapPage* page, const DeviceId& vehicle,
                                        FollowMode follow = FollowMode::Unchanged, int level = CurrentLevel,
-                                       bool whenFree = false);
+                                       bool whenIdle = false);
 /// The way of one vehicle is drawn from now on, and the map follows it.
 TAMSEL_EXPORT void GisEnableCarTrack(CGisMapPage* page, const DeviceId& vehicle);
 TAMSEL_EXPORT void GisDisableCarTrack(CGisMapPage* page, const DeviceId& vehicle);

@@ -7,9 +7,11 @@
 #include "mappage/map_button.h"
 #include "mappage/tamsel_app.h"
 #include "support/base/text.h"
+#include "support/base/time.h"
 #include "tests/mappage/map_pages.h"
 #include "tests/testing/test.h"
 
+using namespace std::chrono_literals;
 using namespace Qt::StringLiterals;
 
 class MapPageTest : public Test
@@ -25,7 +27,7 @@ private slots:
     void followsVehicles();
     void tellsAboutVehicles();
     void endsTracks();
-    void waitsForTheOperator();
+    void isNotTakenAway();
     void blinksUntilItIsOver();
     void drawsRangesOfStations();
     void findsPlaces();
@@ -232,18 +234,40 @@ void MapPageTest::endsTracks()
     QVERIFY(!isShown());
 }
 
-/// An alarm wants to show its vehicle while the operator drags the map.
-void MapPageTest::waitsForTheOperator()
+/// Alarms want to show their vehicle while the operator works with the map.
+void MapPageTest::isNotTakenAway()
 {
     openPage();
     addCar(town);
     GisSetCarVisible(page, vehicle, true);
-    GisSetMapCenter(page, {114, 26});
+    const PointD elsewhere(114, 26);
+    const auto alarmMoves = [&] {
+        GisSetMapCenter(page, elsewhere);
+        GisDoPositionByPuid(page, vehicle, FollowMode::Unchanged, CurrentLevel, true);
+        return GisGetScreenCenter(page).x < 113.9;
+    };
+    Clock::advance(5s);
+    QVERIFY(alarmMoves());
+
     QTest::mousePress(&map(), Qt::LeftButton, {}, {100, 100});
-    GisDoPositionByPuid(page, vehicle, FollowMode::Unchanged, CurrentLevel, true);
-    QVERIFY(GisGetScreenCenter(page).x > 113.9);
+    Clock::advance(5s);
+    QVERIFY(!alarmMoves());
     QTest::mouseRelease(&map(), Qt::LeftButton, {}, {100, 100});
-    QVERIFY(GisGetScreenCenter(page).x < 113.3);
+    QVERIFY(!alarmMoves()); // it has just been touched
+    Clock::advance(5s);
+    QVERIFY(alarmMoves());
+
+    GisSwitchMapTool(page, MapTool::Distance);
+    QTest::mouseClick(&map(), Qt::LeftButton, {}, {100, 100});
+    Clock::advance(5s);
+    QVERIFY(!alarmMoves());
+    QTest::mouseDClick(&map(), Qt::LeftButton, {}, {200, 100});
+    Clock::advance(5s);
+    QVERIFY(alarmMoves()); // the distance may stay there for hours
+
+    GisSwitchMapTool(page, MapTool::Pan);
+    GisDoPositionByPuid(page, vehicle, FollowMode::Follow);
+    QVERIFY(!alarmMoves());
 }
 
 void MapPageTest::blinksUntilItIsOver()
