@@ -3,6 +3,7 @@
 #include <cstdio>
 
 #include <QFile>
+#include <QFileInfo>
 
 extern "C" {
 #include <libavformat/avformat.h>
@@ -77,7 +78,8 @@ void MediaFile::finish()
     check(avio_closep(&context->pb));
 
     const QByteArray part = partName(path);
-    if (!begun) {
+    const bool isEmpty = QFileInfo(QFile::decodeName(part)).size() == 0; // the disk was full from the start
+    if (!begun || isEmpty) {
         std::remove(part.constData());
         check(AVERROR_INVALIDDATA);
     } else if (std::rename(part.constData(), QFile::encodeName(path).constData()) != 0) {

@@ -191,6 +191,15 @@ void RecordingTest::failuresAreTold()
     QTRY_COMPARE(errors, QStringList{u"File too large"_s});
     QVERIFY(!VxPlayStoplocalrecord(player));
     QCOMPARE(read(path(u"full.avi"_s)).pictures.size(), 1);
+
+    // It is full from the beginning.
+    const rlimit nothing{0, RLIM_INFINITY};
+    setrlimit(RLIMIT_FSIZE, &nothing);
+    QVERIFY(VxPlayStartlocalrecord(player, path(u"nothing.avi"_s), VxPlayFileType::Avi));
+    for (int i = 0; i < 200; ++i)
+        VxPlayInputNetFrame(player, camera.nextPicture());
+    QVERIFY(!VxPlayStoplocalrecord(player));
+    QVERIFY(!QFile::exists(path(u"nothing.avi"_s)) && !QFile::exists(path(u"nothing.avi.part"_s)));
 }
 
 QTEST_GUILESS_MAIN(RecordingTest)
