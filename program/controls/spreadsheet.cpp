@@ -22,7 +22,7 @@ QByteArray sheetName(QString name)
 {
     constexpr qsizetype longest = 31;
     name.removeIf([](QChar character) { return character.isSpace() || u"[]:*?/\\'"_s.contains(character); });
-    return name.left(longest).toUtf8();
+    return shortened(name, longest).toUtf8();
 }
 
 void writeRow(lxw_worksheet* sheet, lxw_row_t row, const QStringList& texts, lxw_format* format)
@@ -30,7 +30,7 @@ void writeRow(lxw_worksheet* sheet, lxw_row_t row, const QStringList& texts, lxw
     constexpr qsizetype longestCell = 32767;
     for (int column = 0; column < texts.size(); ++column)
         worksheet_write_string(sheet, row, lxw_col_t(column),
-                               texts[column].left(longestCell).toUtf8().constData(), format);
+                               shortened(texts[column], longestCell).toUtf8().constData(), format);
 }
 
 double columnWidth(const Sheet& content, int column)
@@ -56,6 +56,8 @@ bool WriteWorkbook(const QString& path, const Sheet& content, QString* error)
     lxw_workbook* workbook = workbook_new_opt(draftName.constData(), &options);
     const QByteArray name = sheetName(content.name);
     lxw_worksheet* sheet = workbook_add_worksheet(workbook, name.isEmpty() ? nullptr : name.constData());
+    if (!sheet) // the library refuses the name
+        sheet = workbook_add_worksheet(workbook, nullptr);
     lxw_format* bold = workbook_add_format(workbook);
     format_set_bold(bold);
 
@@ -101,8 +103,12 @@ void ExportListToExcel(const QAbstractItemView& list, const QString& folder, con
         sheet.headings.append(model.headerData(column, Qt::Horizontal).toString());
     for (int row = 0; row < model.rowCount(); ++row) {
         QStringList& texts = sheet.rows.emplace_back();
-        for (int column = 0; column < model.columnCount(); ++column)
-            texts.append(model.index(row, column).data().toString());
+        for (int column = 0; column < model.columnCount(); ++column) {
+            const QModelIndex cell = model.index(row, column);
+            const QString text = cell.data().toString();
+            texts.append(text.isEmpty() ? cell.data(Qt::AccessibleTextRole).toString()
+                                        : text); // of a picture
+        }
     }
 
     const QString path = ChooseExportFile(folder, fileName, list.window());

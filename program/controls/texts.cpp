@@ -16,6 +16,12 @@ QString LoadText(quint32 number)
     return text.isNull() && language != asked ? LoadText(number) : text;
 }
 
+QString shortened(const QString& text, qsizetype longest)
+{
+    const bool isCutInHalf = longest > 0 && longest < text.size() && text[longest - 1].isHighSurrogate();
+    return text.left(longest - isCutInHalf);
+}
+
 bool setLanguageFile(const QString& path)
 {
     const int next = InitLanguageLibW(path);

@@ -5,6 +5,9 @@
 /// A text of the interface language by its number, for any thread; empty when the language lacks it.
 QString LoadText(quint32 number);
 
+/// At most so many characters from the beginning; one that takes two places is not cut in half.
+QString shortened(const QString& text, qsizetype longest);
+
 /// Makes a language file the interface language; false, and the old one stays, when it cannot be read.
 /// Send ReloadTextsMessage (window_messages.h) afterwards, and the windows label themselves anew.
 bool setLanguageFile(const QString& path);

@@ -58,8 +58,8 @@ CBottomChildPreview::CBottomChildPreview(CDunmarrowApp& app)
 
     const QString noVehicle = u"Empty_Vehicle.png"_s, nothing = u"Empty_Alarm.png"_s;
     emptyNotes = {{new EmptyNote(vehicleView, noVehicle), 1068},
-                  {new EmptyNote(alarms, nothing), 1411},
-                  {new EmptyNote(lastEvents, nothing), 1412},
+                  {new EmptyNote(alarms, nothing), 1411, 1425},
+                  {new EmptyNote(lastEvents, nothing), 1412, 1426},
                   {new EmptyNote(locks, nothing), 1413}};
     connect(exportVehicles, &QAction::triggered, this, &CBottomChildPreview::ExportGpsList);
     connect(vehicleView, &QTableView::doubleClicked, this,
@@ -98,8 +98,8 @@ void CBottomChildPreview::ReloadTexts()
     locks->SetHeadings(LoadText(72));
     events->SetHeadings(LoadText(68));
     exportVehicles->setText(LoadText(418));
-    for (const auto& [note, text] : emptyNotes)
-        note->setTexts(LoadText(text), {});
+    for (const auto& [note, text, advice] : emptyNotes)
+        note->setTexts(LoadText(text), advice ? LoadText(advice) : QString());
 }
 
 void CBottomChildPreview::ResetContent()

@@ -70,7 +70,13 @@ private:
     CSortListCtrl* lastEvents; ///< of each vehicle
     CSortListCtrl* events;     ///< of the vehicle selected among lastEvents
     CSortListCtrl* locks;
-    std::vector<std::pair<EmptyNote*, quint32>> emptyNotes; ///< with their texts
+    struct Emptiness
+    {
+        EmptyNote* note;
+        quint32 text;
+        quint32 advice = 0; ///< what will stand there, and where the rest is
+    };
+    std::vector<Emptiness> emptyNotes;
 
     std::unordered_map<DeviceId, std::deque<VehicleEvent>> histories; ///< the latest event first
     Rows eventRows;

@@ -59,10 +59,11 @@ void CChildPreview::SetLayout(Layout next)
     mapPane->setVisible(layout == Layout::Map || layout == Layout::VideoAndMap ||
                         layout == Layout::PicturesAndMap);
     tracking->setVisible(layout == Layout::Tracking);
+    const int windowWidth = area->width() * windowShare / (windowShare + mapShare);
+    const int mapWidth = area->width() - windowWidth - area->handleWidth();
     QList<int> widths;
     for (int i = 0; i < area->count(); ++i)
-        widths.append(area->width() * (area->widget(i) == mapPane ? mapShare : windowShare) /
-                      (windowShare + mapShare));
+        widths.append(area->widget(i) == mapPane ? mapWidth : windowWidth);
     area->setSizes(widths);
     OnShowPage(isShown);
     title->SetMode(int(layout));
@@ -70,6 +71,12 @@ void CChildPreview::SetLayout(Layout next)
         toolBar->Serve(windows);
     else
         toolBar->Serve(showsPictures() ? pictures : nullptr);
+}
+
+void CChildPreview::ShowWindows()
+{
+    if (!showsVideo() && !showsPictures())
+        SetLayout(Layout::VideoAndMap);
 }
 
 void CChildPreview::OnShowPage(bool shown)

@@ -36,6 +36,8 @@ public:
     bool showsVideo() const { return layout == Layout::Video || layout == Layout::VideoAndMap; }
     /// Whether picture windows are.
     bool showsPictures() const { return layout == Layout::Pictures || layout == Layout::PicturesAndMap; }
+    /// Brings live windows into view, beside the map, unless there are windows already.
+    void ShowWindows();
     /// Without tabs and tool bar.
     void SetFullView(bool full);
 

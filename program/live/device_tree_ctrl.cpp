@@ -1,10 +1,13 @@
 #include "program/live/device_tree_ctrl.h"
 
 #include <QContextMenuEvent>
+#include <QLabel>
 #include <QMenu>
 
 #include "netclient/services/recordings.h"
 #include "program/controls/texts.h"
+#include "program/controls/theme.h"
+#include "program/state/helpers.h"
 #include "support/base/seam.h"
 
 using namespace Qt::StringLiterals;
@@ -40,15 +43,24 @@ bool takeSnapshots(LibInstance& library, const std::vector<VideoRequest>& channe
 }
 } // namespace
 
-CDeviceTreeCtrl::CDeviceTreeCtrl(CDunmarrowApp& app) : DeviceTreeView(app), talk(app)
+CDeviceTreeCtrl::CDeviceTreeCtrl(CDunmarrowApp& app)
+    : DeviceTreeView(app), loading(new QLabel(this)), talk(app)
 {
+    loading->setAutoFillBackground(true);
+    loading->setPalette(QColor(Theme::well));
+    loading->setContentsMargins(8, 4, 8, 4);
+    loading->setWordWrap(true);
+    tellLoading({});
+    connect(&app.deviceTree, &DeviceTree::began, this, [this] { tellLoading(LoadText(1424)); });
+    connect(&app.deviceTree, &DeviceTree::loaded, this, [this] { tellLoading({}); });
+    connect(&app.deviceTree, &DeviceTree::failed, this, [this](KestriloResult result) {
+        tellLoading(GetErrorText(quint32(result), this->app.edition().ErrorReport));
+    });
+    connect(&app.events, &EventDispatcher::connectionLost, this, [this] { tellLoading({}); });
     connect(&model, &DeviceModel::vehiclesChecked, this,
             [this](const std::vector<DeviceId>&, bool checked) { checkedByClick = checked; });
     connect(this, &QTreeView::clicked, this, &CDeviceTreeCtrl::onClicked);
-    connect(this, &QTreeView::activated, this, [this](const QModelIndex& index) {
-        if (const auto node = model.node(index); node && node->device.isVideo() && node->device.State)
-            emit openChannel(node->device);
-    });
+    connect(this, &QTreeView::doubleClicked, this, &CDeviceTreeCtrl::Open);
     connect(&app.fleet, &FleetState::positionShown, this,
             [this](const GIS_CAR_PIN& pin) { model.setPositionKnown(pin.gps.PUID, pin.gps.isValid()); });
 }
@@ -62,7 +74,28 @@ void CDeviceTreeCtrl::ResetContent()
     checkedItems.clear();
 }
 
+void CDeviceTreeCtrl::Open(const QModelIndex& index)
+{
+    if (const auto node = model.node(index); node && node->device.isVideo() && node->device.State)
+        emit channelOpened(node->device);
+}
+
 // --- The tree is loaded anew ---
+
+/// The first time, the empty tree says it.
+void CDeviceTreeCtrl::tellLoading(const QString& text)
+{
+    loading->setText(text);
+    loading->setVisible(!text.isEmpty() && model.rowCount() > 0);
+    const int height = loading->heightForWidth(width());
+    loading->setGeometry(0, this->height() - height, width(), height);
+}
+
+void CDeviceTreeCtrl::resizeEvent(QResizeEvent* event)
+{
+    DeviceTreeView::resizeEvent(event);
+    tellLoading(loading->text());
+}
 
 void CDeviceTreeCtrl::keepPlace()
 {
@@ -87,12 +120,16 @@ void CDeviceTreeCtrl::CheckAgain()
     for (const DeviceId& id : std::exchange(checkedItems, {})) {
         if (const QModelIndex index = model.find(id); index.isValid())
             model.setData(index, Qt::Checked, Qt::CheckStateRole);
+        else if (!app.deviceTree.isComplete())
+            checkedItems.push_back(id); // for when the rest comes
     }
 }
 
 void CDeviceTreeCtrl::restorePlace()
 {
     DeviceTreeView::restorePlace();
+    if (!app.deviceTree.isComplete())
+        return; // they may be in what is missing
     if (!model.find(tracked.channel(DeviceId::Node)).isValid())
         TrackVehicle(tracked, false);
     if (!model.find(followed.channel(DeviceId::Node)).isValid())

@@ -5,6 +5,7 @@
 #include "program/live/talk_back.h"
 #include "program/views/device_tree_view.h"
 
+class QLabel;
 class QMenu;
 
 /// The device tree of the live page. From here the operator opens video, talks to drivers and has snapshots
@@ -17,6 +18,8 @@ public:
     explicit CDeviceTreeCtrl(CDunmarrowApp& app);
 
     void endTalk() { talk.end(); }
+    /// What a double click or Enter does. Some desktops activate items by a single click: too easily.
+    void Open(const QModelIndex& index);
     /// After the devices were loaded anew: what was ticked before is ticked, and its vehicles are told of,
     /// once more.
     void CheckAgain();
@@ -24,7 +27,9 @@ public:
     void ResetContent();
 
 signals:
-    /// To be shown in the selected live window.
+    /// To be shown in the selected live window, if live windows are in view.
+    void channelOpened(const VideoRequest& channel);
+    /// The same by a command, which brings the live windows into view. So do the next two.
     void openChannel(const VideoRequest& channel);
     /// To be shown side by side, from the first live window on.
     void openChannels(const std::vector<VideoRequest>& channels);
@@ -39,6 +44,7 @@ signals:
     void snapshotTaken(const QString& device, bool success);
 
 protected:
+    void resizeEvent(QResizeEvent* event) override;
     void contextMenuEvent(QContextMenuEvent* event) override;
     void mouseReleaseEvent(QMouseEvent* event) override;
     void keepPlace() override;
@@ -56,7 +62,9 @@ private:
     void TrackVehicle(DeviceId vehicle, bool track);
 
     void keepChecked(const QModelIndex& parent);
+    void tellLoading(const QString& text);
 
+    QLabel* loading; ///< over the last row: how it goes while the tree is loaded anew
     TalkBack talk;
     std::list<BackgroundRequest> snapshots;
     DeviceId followed;                  ///< by the map

@@ -78,6 +78,6 @@ bool CLeftPreview::PreTranslateMessage(QKeyEvent* key)
 {
     const bool isEnter = key->key() == Qt::Key_Return || key->key() == Qt::Key_Enter;
     if (isEnter && !search->onEnter() && devices->hasFocus())
-        emit devices->activated(devices->currentIndex());
+        devices->Open(devices->currentIndex());
     return CCuDialog::PreTranslateMessage(key);
 }

@@ -22,30 +22,33 @@ void CMngPreview::OpenChannel(const VideoRequest& channel)
     GetSelectedWindow()->StartVideo(channel);
 }
 
-void CMngPreview::OpenChannels(std::vector<VideoRequest> channels)
+void CMngPreview::OpenChannels(const std::vector<VideoRequest>& channels)
 {
     ShowOneWindow(-1);
     if (page() > 0)
         showPage(0);
-    toOpen = std::move(channels);
-    opened = 0;
+    toOpen.assign(channels.begin(), channels.end());
+    nextWindow = 0;
     opening.start();
 }
 
 void CMngPreview::FillPage(const std::vector<VideoRequest>& channels)
 {
     ShowOneWindow(-1);
-    const std::vector<int> shown = windowsOnPage();
-    for (size_t i = 0; i < std::min(channels.size(), shown.size()); ++i)
-        GetGridWindow(shown[i])->StartVideo(channels[i]);
+    std::vector<int> free = windowsOnPage();
+    std::erase_if(free, [this](int index) { return GetGridWindow(index)->isRecording(); });
+    for (size_t i = 0; i < std::min(channels.size(), free.size()); ++i)
+        GetGridWindow(free[i])->StartVideo(channels[i]);
 }
 
 void CMngPreview::openNext()
 {
-    if (opened == int(toOpen.size()) || opened == Windows)
+    while (nextWindow < Windows && GetGridWindow(nextWindow)->isRecording())
+        ++nextWindow;
+    if (toOpen.empty() || nextWindow == Windows)
         return opening.stop();
-    GetGridWindow(opened)->StartVideo(toOpen[size_t(opened)]);
-    ++opened;
+    GetGridWindow(nextWindow++)->StartVideo(toOpen.front());
+    toOpen.pop_front();
 }
 
 bool CMngPreview::IsOpen(const DeviceId& channel) const
@@ -62,20 +65,41 @@ void CMngPreview::StopAllVideo()
         window->StopVideo();
 }
 
+void CMngPreview::StopIdleVideo()
+{
+    opening.stop();
+    for (CDlgPreview* window : windows()) {
+        if (!window->isRecording())
+            window->StopVideo();
+    }
+}
+
+bool CMngPreview::HasIdleVideo() const
+{
+    return std::ranges::any_of(
+        windows(), [](const CDlgPreview* window) { return window->isPlaying() && !window->isRecording(); });
+}
+
 void CMngPreview::followDevices()
 {
     for (CDlgPreview* window : windows()) {
         if (!window->isPlaying())
             continue;
-        if (const auto node = app.devices.FindNodeById(window->GetVideoRequest().GUID))
+        VideoRequest channel = window->GetVideoRequest();
+        if (const auto node = app.devices.FindNodeById(channel.GUID)) {
             window->SetVideoRequest(node->device);
-        else
+        } else if (app.deviceTree.isComplete()) {
             window->StopVideo();
+        } else {
+            channel.State = true; // whatever became of it: its stream will tell
+            window->SetVideoRequest(channel);
+        }
     }
 }
 
 void CMngPreview::OnShowPage(bool shown)
 {
     if (!shown)
-        StopAllVideo();
+        StopIdleVideo();
+    GetSelectedWindow()->SetSound(shown && IsSoundEnabled());
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <deque>
+
 #include <QTimer>
 
 #include "program/live/live_window.h"
@@ -19,15 +21,20 @@ public:
     /// In the selected window, as after a double click in the device tree.
     void OpenChannel(const VideoRequest& channel);
     /// Side by side from the first window on, one after the other; those beyond the last window are left out.
-    void OpenChannels(std::vector<VideoRequest> channels);
+    /// Windows that record are passed over, here and below.
+    void OpenChannels(const std::vector<VideoRequest>& channels);
     /// In the windows of the page that is in view.
     void FillPage(const std::vector<VideoRequest>& channels);
     /// Whether a window shows the channel.
     bool IsOpen(const DeviceId& channel) const;
     void StopAllVideo();
+    /// Leaves those that record.
+    void StopIdleVideo();
+    bool HasIdleVideo() const;
 
     void ResetContent() override { StopAllVideo(); }
-    /// Hidden, the grid ends its videos: when the live page goes, or shows something else in its place.
+    /// Hidden, the grid ends its videos but those that record: when the live page goes, or shows something
+    /// else in its place.
     void OnShowPage(bool shown) override;
 
 private:
@@ -37,6 +44,6 @@ private:
     CDunmarrowApp& app;
 
     QTimer opening; ///< while channels wait to be opened
-    std::vector<VideoRequest> toOpen;
-    int opened = 0;
+    std::deque<VideoRequest> toOpen;
+    int nextWindow = 0;
 };

@@ -52,7 +52,7 @@ CToolbarPreview::CToolbarPreview(CDunmarrowApp& app, CMngPreview& grid)
     const auto onClick = [this](Button button, auto command) {
         connect(buttons[button], &CPngButton::clicked, this, command);
     };
-    onClick(Split, [this] { splitChooser->showAt(buttons[Split]); });
+    onClick(Split, [this] { splitChooser->showAt(buttons[Split], shown->split()); });
     onClick(Buffer, &CToolbarPreview::showBufferMenu);
     onClick(Titles, [this] { toggle(&SysConfig::ShowCaption); });
     onClick(ActualSize, [this] { toggle(&SysConfig::RealSize); });

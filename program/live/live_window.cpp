@@ -26,6 +26,18 @@ QString nameOf(const VideoRequest& channel)
 {
     return channel.GUName.contains(channel.PUName) ? channel.GUName : channel.PUName + u' ' + channel.GUName;
 }
+
+/// The file of a new snapshot, made at once so that the next one gets another name; empty when that fails.
+QString takeName(const QString& folder, const DeviceId& channel)
+{
+    while (true) {
+        const QString path = NewMediaPath(folder, channel, u"bmp"_s);
+        if (path.isEmpty() || QFile(path).open(QIODevice::NewOnly))
+            return path;
+        if (!QFile::exists(path))
+            return {};
+    }
+}
 } // namespace
 
 CDlgPreview::CDlgPreview(CDunmarrowApp& app) : CDlgPreview(app, new VideoView(app)) {}
@@ -71,7 +83,10 @@ void CDlgPreview::StartVideo(const VideoRequest& channel)
             emit channelChanged();
         return;
     }
-    connect(view->video(), &LiveVideo::recordingChanged, this, &CDlgPreview::updateButtons);
+    connect(view->video(), &LiveVideo::recordingChanged, this, [this] {
+        updateButtons();
+        beginCountdown();
+    });
     connect(view->video(), &LiveVideo::began, this, &CDlgPreview::beginCountdown);
     SetCushion(UsualCushion);
     applySound();
@@ -103,6 +118,8 @@ bool CDlgPreview::endVideo()
 void CDlgPreview::SetVideoRequest(const VideoRequest& channel)
 {
     view->setChannel(channel);
+    if (!channel.State)
+        SetAlarm(false); // its end may have been missed
     updateStrip();
 }
 
@@ -131,30 +148,26 @@ void CDlgPreview::ToggleRecord()
         if (app)
             app->ShowNote(NoteKind::Notice, name + u'\n' + LoadText(1408));
     };
-    if (!view->video()->startRecord(app.settings.Record, VxPlayFileType(app.settings.FileType), tell))
-        tell();
+    view->video()->startRecord(app.settings.Record, VxPlayFileType(app.settings.FileType), tell);
 }
 
 void CDlgPreview::Snapshot()
 {
     if (!isPlaying())
         return;
-    // The name is taken at once, so that the next snapshot finds another one.
-    const QString path = NewMediaPath(app.settings.Capture, GetVideoRequest().GUID, u"bmp"_s);
-    QFile file(path);
-    const bool isTaken = !path.isEmpty() && file.open(QIODevice::NewOnly);
-    runInBackground(
-        [app = QPointer(&app), player = video()->player(), name = nameOf(GetVideoRequest()), path, isTaken] {
-            const bool isSaved = isTaken && VxPlayCapturePicture(player, path);
-            if (isTaken && !isSaved)
-                QFile::remove(path);
-            callOnGuiThread([=] {
-                if (app && isSaved)
-                    app->ShowNote(NoteKind::Snapshot, path);
-                else if (app)
-                    app->ShowNote(NoteKind::Notice, name + u':' + LoadText(153));
-            });
+    runInBackground([app = QPointer(&app), player = video()->player(), channel = GetVideoRequest(),
+                     folder = app.settings.Capture] {
+        const QString path = takeName(folder, channel.GUID);
+        const bool isSaved = !path.isEmpty() && VxPlayCapturePicture(player, path);
+        if (!path.isEmpty() && !isSaved)
+            QFile::remove(path);
+        callOnGuiThread([=] {
+            if (app && isSaved)
+                app->ShowNote(NoteKind::Snapshot, path);
+            else if (app)
+                app->ShowNote(NoteKind::Notice, nameOf(channel) + u':' + LoadText(153));
         });
+    });
 }
 
 void CDlgPreview::SetCushion(int choice)
@@ -190,24 +203,25 @@ void CDlgPreview::ReloadTexts()
 
 void CDlgPreview::updateButtons()
 {
-    const bool isRecording = isPlaying() && video()->isRecording();
     const std::array<quint32, Buttons> tips{quint32(paused ? 152 : 147), 148,
-                                            quint32(isRecording ? 154 : 149), 150, 151};
+                                            quint32(isRecording() ? 154 : 149), 150, 151};
     for (size_t i = 0; i < Buttons; ++i) {
         buttons[i]->setEnabled(isPlaying() && i != Zoom);
         buttons[i]->setToolTip(LoadText(tips[i]));
     }
-    buttons[PlayMode]->SetSelected(paused);
-    buttons[Record]->SetSelected(isRecording);
+    buttons[PlayMode]->SetPngImage(paused ? u"Preview_Play.png"_s : u"Preview_Pause.png"_s);
+    buttons[Record]->SetSelected(isRecording());
     updateStrip();
 }
 
 // --- Closing by itself ---
 
+/// Not while it records; the whole time begins anew after that.
 void CDlgPreview::beginCountdown()
 {
+    closing.stop();
     const std::chrono::minutes longest(app.settings.AutoCloseTime);
-    if (longest <= 0min)
+    if (longest <= 0min || isRecording())
         return;
     closesAt = Clock::steady() + longest;
     closing.start();
@@ -240,14 +254,16 @@ QString CDlgPreview::mediaFigure() const
 
 void CDlgPreview::writeStrip(StripWriter& strip) const
 {
-    if (isPlaying() && video()->isRecording() && !HasAlarm())
+    if (isRecording() && !HasAlarm())
         strip.drawRecordingDot();
     if (!isPlaying())
         return strip.write(LoadText(145) + QString::number(index() + 1), Theme::disabled);
     strip.write(nameOf(GetVideoRequest()), nameColour());
     if (view->hasTrouble())
         return strip.write(view->said(), Theme::warning);
-    const QString news = video()->isRunning() && showsFigures ? mediaFigure() : view->said();
+    const QString news = paused                                                       ? LoadText(1420)
+                         : video()->isRunning() && !view->isWaiting() && showsFigures ? mediaFigure()
+                                                                                      : view->said();
     if (!closing.isActive())
         return strip.write(news, Theme::secondText);
 

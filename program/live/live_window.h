@@ -26,6 +26,8 @@ public:
     void SetVideoRequest(const VideoRequest& channel);
     /// Null when nothing is shown.
     const LiveVideo* video() const { return view->video(); }
+    /// Whoever clears away videos leaves this one alone.
+    bool isRecording() const { return isPlaying() && video()->isRecording(); }
 
     // --- What the operator does ---
 

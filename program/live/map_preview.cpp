@@ -30,8 +30,12 @@ CDlgMngMapPreview::CDlgMngMapPreview(CDunmarrowApp& app)
 void CDlgMngMapPreview::followFleet()
 {
     connect(&app.deviceTree, &DeviceTree::loaded, this, &CDlgMngMapPreview::AddCarPins);
-    connect(&app.fleet, &FleetState::positionShown, this,
-            [this](const GIS_CAR_PIN& pin) { GisAddCarMapPin(map, pin, true, true); });
+    connect(&app.fleet, &FleetState::positionShown, this, [this](const GIS_CAR_PIN& pin) {
+        GisAddCarMapPin(map, pin, true, true);
+        // The notice that it is on line may be late, or lost.
+        if (!alarmed.contains(pin.gps.PUID.device()))
+            SetCarState(pin.gps.PUID, pin.state);
+    });
 
     const auto setStates = [this](const std::vector<DEVICE_NODE>& nodes, int state) {
         for (const DEVICE_NODE& node : nodes) {

@@ -34,7 +34,20 @@ CMapDlgPreview::CMapDlgPreview(CDunmarrowApp& app)
         else
             end();
     });
+    connect(&app.events, &EventDispatcher::deviceStateChanged, this, &CMapDlgPreview::followDevices);
+    connect(&app.events, &EventDispatcher::connectionLost, this, &CMapDlgPreview::followDevices);
+    connect(&app.deviceTree, &DeviceTree::loaded, this, &CMapDlgPreview::followDevices);
     ReloadTexts();
+}
+
+/// A vehicle that went off line is called so.
+void CMapDlgPreview::followDevices()
+{
+    for (int i = 0; i < count; ++i) {
+        VideoView* pane = panes[size_t(i)];
+        if (const auto node = app.devices.FindNodeById(pane->channel().GUID))
+            pane->setChannel(node->device);
+    }
 }
 
 std::vector<VideoRequest> CMapDlgPreview::chooseChannels(const std::vector<DEVICE_NODE>& nodes, int wanted)

@@ -43,6 +43,7 @@ private:
     /// Of the device's first four cameras those wanted, as bits, each in the stream that the settings prefer
     /// if it has that one.
     std::vector<VideoRequest> chooseChannels(const std::vector<DEVICE_NODE>& nodes, int wanted);
+    void followDevices();
     void end();
     void layOut();
 

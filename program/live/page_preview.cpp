@@ -40,34 +40,41 @@ void CPagePreview::connectTree()
     CMngPicture& pictures = frame->pictureGrid();
     CBottomChildPreview& lists = bottomPane->lists();
 
-    connect(&tree, &CDeviceTreeCtrl::openChannel, this,
+    connect(&tree, &CDeviceTreeCtrl::channelOpened, this,
             [this, &grid, &pictures](const VideoRequest& channel) {
                 if (frame->showsVideo())
                     grid.OpenChannel(channel);
                 else if (frame->showsPictures())
                     pictures.OpenChannel(channel);
             });
+    connect(&tree, &CDeviceTreeCtrl::openChannel, this, [this, &tree](const VideoRequest& channel) {
+        frame->ShowWindows();
+        emit tree.channelOpened(channel);
+    });
     connect(&tree, &CDeviceTreeCtrl::openChannels, this,
             [this, &grid, &pictures](const std::vector<VideoRequest>& channels) {
+                frame->ShowWindows();
                 if (frame->showsVideo())
                     grid.OpenChannels(channels);
-                else if (frame->showsPictures())
+                else
                     pictures.OpenChannels(channels);
             });
     connect(&tree, &CDeviceTreeCtrl::fillWindows, this,
             [this, &grid, &pictures](const std::vector<VideoRequest>& channels) {
+                frame->ShowWindows();
                 if (frame->showsVideo())
                     grid.FillPage(channels);
-                else if (frame->showsPictures())
+                else
                     pictures.FillPage(channels);
             });
     connect(&tree, &CDeviceTreeCtrl::deviceClicked, &lists, &CBottomChildPreview::SelectVehicle);
     connect(&tree, &CDeviceTreeCtrl::snapshotTaken, &lists,
-            [&lists, &pictures](const QString& device, bool success) {
+            [this, &lists, &pictures](const QString& device, bool success) {
                 if (success)
                     pictures.Refresh();
-                const QString time = Clock::now().toLocalTime().toString(u"yyyy-MM-dd HH:mm:ss"_s);
-                lists.InsertInfoItem(time, device, LoadText(success ? 237 : 238));
+                const QString result = LoadText(success ? 237 : 238);
+                lists.InsertInfoItem(PlatformTime::format(Clock::now()), device, result);
+                app.ShowNote(NoteKind::Notice, device + u'\n' + result);
             });
     connect(&grid, &CMngPreview::selectionChanged, &tree, [&grid, &tree] {
         if (const DeviceId channel = grid.GetSelectedWindow()->GetVideoRequest().GUID; !channel.isEmpty())
@@ -149,5 +156,5 @@ void CPagePreview::ClosePage()
 {
     bottomPane->FinishSlide();
     leftPane->tree().endTalk();
-    StopAllVideo();
+    frame->grid().StopAllVideo();
 }

@@ -19,8 +19,8 @@ public:
     CChildPreview& middle() { return *frame; }
     CBottomPreview& bottom() { return *bottomPane; }
 
-    bool HasOpenVideo() const override { return frame->grid().HasOpenVideo(); }
-    void StopAllVideo() override { frame->grid().StopAllVideo(); }
+    bool HasOpenVideo() const override { return frame->grid().HasIdleVideo(); }
+    void StopAllVideo() override { frame->grid().StopIdleVideo(); }
     void ClosePage() override;
     void SetFullView(bool full) override;
     void OnShowPage(bool shown) override { frame->OnShowPage(shown); }

@@ -79,8 +79,10 @@ void CDlgPopupVideo::play(const Row& row, int channels)
 
 void CDlgPopupVideo::RemoveAlarm(const DeviceId& device)
 {
-    if (const auto row = find(device); row != rows.end())
-        rows.erase(row);
+    std::erase_if(rows, [this, &device](const Row& row) {
+        const auto node = app.devices.GetDeviceNode(row.device);
+        return row.device == device.device() || !node || !node->device.State;
+    });
     if (rows.empty())
         close();
     else

@@ -26,9 +26,9 @@ void TalkBack::onState(int talk, TalkState state)
         return; // that talk was ended here
     if (state == TalkState::Ended)
         return end();
-    if (state == TalkState::Talking)
-        VxPlayStartDualTalk(
-            player, [&library = app.library](const QByteArray& frame) { SendVoiceData(library, frame); });
+    const auto send = [&library = app.library](const QByteArray& frame) { SendVoiceData(library, frame); };
+    if (state == TalkState::Talking && !VxPlayStartDualTalk(player, send))
+        return tell(LoadText(1421));
     tell(state);
 }
 
@@ -48,5 +48,10 @@ void TalkBack::end()
 void TalkBack::tell(TalkState state) const
 {
     constexpr quint32 calling = 254; // and the other states behind it
-    app.ShowNote(NoteKind::Talk, device.PUName + ": "_L1 + LoadText(calling + quint32(state)));
+    tell(LoadText(calling + quint32(state)));
+}
+
+void TalkBack::tell(const QString& text) const
+{
+    app.ShowNote(NoteKind::Talk, device.PUName + ": "_L1 + text);
 }

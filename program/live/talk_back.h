@@ -25,6 +25,7 @@ public:
 private:
     void onState(int talk, TalkState state);
     void tell(TalkState state) const;
+    void tell(const QString& text) const;
 
     CDunmarrowApp& app;
     VideoRequest device;

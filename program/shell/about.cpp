@@ -10,6 +10,7 @@
 #include "program/controls/theme.h"
 #include "program/shell/program_version.h"
 #include "program/state/editions.h"
+#include "support/base/seam.h"
 
 using namespace Qt::StringLiterals;
 
@@ -33,6 +34,15 @@ CAboutDlg::CAboutDlg(const EditionLanguageEntry& edition, QWidget* parent) : QDi
         words->addWidget(label);
     }
     words->addStretch();
+    if (!edition.webAddress.isEmpty()) {
+        auto web = new QPushButton(edition.webAddress);
+        web->setFlat(true);
+        connect(web, &QPushButton::clicked, this, [address = edition.webAddress] {
+            if (!openOnDesktop(address))
+                showMessage(LoadText(1416) + address, LoadText(1209), MessageKind::Notice);
+        });
+        words->addWidget(web, 0, Qt::AlignLeft);
+    }
     auto ok = new QPushButton(LoadText(893));
     ok->setMinimumWidth(92);
     ok->setDefault(true);

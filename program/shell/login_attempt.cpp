@@ -40,7 +40,14 @@ void LoginAttempt::showStatus()
     last = *status;
     // How many users there are comes with the answer.
     if (last != LoginStatus::UserLimit)
-        emit statusChanged(GetErrorText(quint32(last), app.edition().LoginReport));
+        tell(last);
+}
+
+void LoginAttempt::tell(LoginStatus status, const QString& addition)
+{
+    emit statusChanged([&app = app, status, addition] {
+        return GetErrorText(quint32(status), app.edition().LoginReport) + addition;
+    });
 }
 
 void LoginAttempt::finish(const Outcome& outcome)
@@ -48,11 +55,10 @@ void LoginAttempt::finish(const Outcome& outcome)
     statusTimer.stop();
     showStatus();
     if (!outcome.answer.signedIn) {
-        const QString& report = app.edition().LoginReport;
         if (last == LoginStatus::UserLimit)
-            emit statusChanged(GetErrorText(quint32(last), report) + QString::number(outcome.answer.UserNum));
+            tell(last, QString::number(outcome.answer.UserNum));
         else if (last == LoginStatus::RequestSent)
-            emit statusChanged(GetErrorText(quint32(LoginStatus::NoAnswer), report));
+            tell(LoginStatus::NoAnswer);
         emit finished(false);
         return;
     }
@@ -72,7 +78,7 @@ void LoginAttempt::takeOver()
                           emit finished(true);
                           return;
                       }
-                      emit statusChanged(LoadText(17));
+                      emit statusChanged([] { return LoadText(17); });
                       giveUp();
                   });
 }

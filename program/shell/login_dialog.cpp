@@ -33,7 +33,7 @@ QString linkTo(const QString& text)
 }
 } // namespace
 
-CLoginDlg::CLoginDlg(CDunmarrowApp& app, const QString& reason) : app(app), attempt(app)
+CLoginDlg::CLoginDlg(CDunmarrowApp& app, const StatusText& reason) : app(app), attempt(app)
 {
     setWindowFlags(Qt::Window | Qt::FramelessWindowHint);
     setAttribute(Qt::WA_TranslucentBackground);
@@ -46,6 +46,8 @@ CLoginDlg::CLoginDlg(CDunmarrowApp& app, const QString& reason) : app(app), atte
     ReloadTexts();
     ShowStatus(reason);
     password->setFocus();
+    layout()->activate();
+    move(screen()->availableGeometry().center() - rect().center());
 
     connect(language, &QComboBox::activated, this,
             [this] { this->app.LoadLanguage(language->currentData().toInt()); });
@@ -56,7 +58,8 @@ CLoginDlg::CLoginDlg(CDunmarrowApp& app, const QString& reason) : app(app), atte
     connect(loginButton, &QPushButton::clicked, this, &CLoginDlg::logIn);
     connect(help, &CPngButton::clicked, this, &CLoginDlg::showHelp);
     connect(close, &CPngButton::clicked, this, &QDialog::reject);
-    connect(&attempt, &LoginAttempt::statusChanged, this, &CLoginDlg::ShowStatus);
+    connect(&attempt, &LoginAttempt::statusChanged, this,
+            qOverload<const StatusText&>(&CLoginDlg::ShowStatus));
     connect(&attempt, &LoginAttempt::heldElsewhere, this, &CLoginDlg::onHeldElsewhere);
     connect(&attempt, &LoginAttempt::finished, this, &CLoginDlg::onFinished);
 }
@@ -129,8 +132,7 @@ void CLoginDlg::layOut()
     status->setAlignment(Qt::AlignCenter);
     status->setTextFormat(Qt::PlainText);
     status->setWordWrap(true);
-    status->setFixedHeight(42);
-    QSizePolicy policy = status->sizePolicy();
+    QSizePolicy policy(QSizePolicy::Ignored, QSizePolicy::Fixed); // the form decides how wide the window is
     policy.setRetainSizeWhenHidden(true);
     status->setSizePolicy(policy);
     status->setStyleSheet(
@@ -167,12 +169,24 @@ void CLoginDlg::ReloadTexts()
     deleteUserLink->setText(linkTo(LoadText(2)));
     save->setText(LoadText(3));
     loginButton->setText(LoadText(4));
+    ShowStatus(statusText);
 }
 
-void CLoginDlg::ShowStatus(const QString& text)
+void CLoginDlg::ShowStatus(const StatusText& text)
 {
-    status->setText(text);
-    status->setVisible(!text.isEmpty());
+    constexpr int twoLines = 42, margins = 10;
+    statusText = text;
+    const QString words = text ? text() : QString();
+    status->setText(words);
+    status->setMinimumHeight(0);
+    status->setFixedHeight(
+        std::max(twoLines, status->heightForWidth(layout()->sizeHint().width() - margins)));
+    status->setVisible(!words.isEmpty());
+}
+
+void CLoginDlg::ShowStatus(quint32 text)
+{
+    ShowStatus([text] { return LoadText(text); });
 }
 
 void CLoginDlg::fillServers()
@@ -225,7 +239,7 @@ void CLoginDlg::deleteServer()
     if (address.isEmpty())
         return;
     if (!users.DeleteRememberedServer(address))
-        ShowStatus(LoadText(1404));
+        ShowStatus(1404);
     forgetServer(address);
     onServerChosen();
 }
@@ -236,7 +250,7 @@ void CLoginDlg::deleteUser()
     if (name.isEmpty())
         return;
     if (!users.DeleteRememberedUser(address, port->text().toInt(), name))
-        ShowStatus(LoadText(1404));
+        ShowStatus(1404);
     fillUsers();
     if (user->count() == 0) {
         forgetServer(address);
@@ -260,7 +274,7 @@ void CLoginDlg::logIn()
                                                              {port->text(), port, 16}};
     for (const auto& [text, field, missing] : needed) {
         if (text.isEmpty()) {
-            ShowStatus(LoadText(missing));
+            ShowStatus(missing);
             field->setFocus();
             return;
         }
@@ -279,7 +293,7 @@ void CLoginDlg::onHeldElsewhere(const QString& address)
     if (takeOver) {
         attempt.takeOver();
     } else {
-        ShowStatus({});
+        ShowStatus(StatusText());
         attempt.giveUp();
     }
 }
@@ -287,8 +301,11 @@ void CLoginDlg::onHeldElsewhere(const QString& address)
 void CLoginDlg::onFinished(bool signedIn)
 {
     loginButton->setEnabled(true);
-    if (!signedIn)
+    if (!signedIn) {
+        password->setFocus();
+        password->selectAll(); // the next one takes its place
         return;
+    }
     if (save->isChecked() && !users.remember(typed.server, typed.port, typed.userName, typed.password)) {
         const QPointer<CLoginDlg> self(this);
         showMessage(LoadText(1404), LoadText(1209), MessageKind::Notice);
@@ -301,7 +318,7 @@ void CLoginDlg::onFinished(bool signedIn)
 void CLoginDlg::showHelp()
 {
     if (app.settings.languageIndex != 0 || !ShowHelpManual())
-        ShowStatus(LoadText(1405));
+        ShowStatus(1405);
 }
 
 bool CLoginDlg::event(QEvent* event)

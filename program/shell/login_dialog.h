@@ -19,7 +19,7 @@ class CLoginDlg : public QDialog
 
 public:
     /// The reason tells why the operator has to sign in again; empty when they know.
-    CLoginDlg(CDunmarrowApp& app, const QString& reason);
+    CLoginDlg(CDunmarrowApp& app, const StatusText& reason);
 
 protected:
     bool event(QEvent* event) override;
@@ -29,7 +29,8 @@ protected:
 private:
     void layOut();
     void ReloadTexts();
-    void ShowStatus(const QString& text);
+    void ShowStatus(const StatusText& text);
+    void ShowStatus(quint32 text);
 
     void fillServers();
     void fillUsers();
@@ -64,4 +65,5 @@ private:
     QCheckBox* save;
     QPushButton* loginButton;
     QLabel* status;
+    StatusText statusText;
 };

@@ -61,13 +61,14 @@ CMainFrame::CMainFrame(CDunmarrowApp& app)
         },
         Qt::ApplicationShortcut);
     leaveFullScreen->setEnabled(false);
-    new QShortcut(
+    auto help = new QShortcut(
         Qt::Key_F1, this,
         [] {
             if (!ShowHelpManual())
                 showMessage(LoadText(1405), LoadText(1209), MessageKind::Notice);
         },
         Qt::ApplicationShortcut);
+    help->setAutoRepeat(false);
 }
 
 void CMainFrame::followEvents()
@@ -90,13 +91,23 @@ void CMainFrame::followEvents()
     };
     follow(&app.events, &EventDispatcher::connectionLost, isDisconnected, true);
     follow(&app.deviceTree, &DeviceTree::loaded, isDisconnected, false);
+    const auto refuse = [this](const QString& why) {
+        refusal = why;
+        showTrouble();
+    };
+    connect(&app.events, &EventDispatcher::connectionLost, this, [refuse] { refuse({}); });
+    connect(&app.deviceTree, &DeviceTree::foundEmpty, this, [refuse] { refuse(LoadText(1423)); });
+    connect(&app.deviceTree, &DeviceTree::failed, this, [refuse, &app = app](KestriloResult result) {
+        refuse(GetErrorText(quint32(result), app.edition().ErrorReport));
+    });
     follow(&app.intake, &NotificationIntake::subscriptionFailed, lacksPushes, true);
     follow(&app.intake, &NotificationIntake::subscribed, lacksPushes, false);
 }
 
 void CMainFrame::showTrouble()
 {
-    trouble->setText(LoadText(isDisconnected ? 1401 : 1406));
+    // After a lost connection the platform may be back, but without its devices.
+    trouble->setText(!isDisconnected ? LoadText(1406) : refusal.isEmpty() ? LoadText(1401) : refusal);
     trouble->setVisible(isDisconnected || lacksPushes);
 }
 

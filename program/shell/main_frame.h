@@ -50,5 +50,6 @@ private:
     CFullScreenHelper fullScreen;
     QShortcut* leaveFullScreen;
     bool isDisconnected = false; ///< until the devices are loaded anew
+    QString refusal;             ///< why the platform, though it is back, does not tell them
     bool lacksPushes = false;
 };

@@ -50,10 +50,10 @@ void bringToFront(QWidget* window)
 WindowSequence::WindowSequence(CDunmarrowApp& app) : app(app)
 {
     QApplication::setQuitOnLastWindowClosed(false);
-    connect(&app, &CDunmarrowApp::userSwitched, this, &WindowSequence::SwitchUser);
+    connect(&app, &CDunmarrowApp::userSwitched, this, [this] { SwitchUser(); });
     connect(&app.events, &EventDispatcher::sessionEnded, this, [this](const AlarmInfo& notice) {
         if (!afterSession) // else the operator is leaving anyway
-            SwitchUser(reasonOf(notice, this->app.edition()));
+            SwitchUser([notice, &app = this->app] { return reasonOf(notice, app.edition()); });
     });
     connect(&app, &CDunmarrowApp::signedOut, this, [this] {
         if (const auto then = std::exchange(afterSession, nullptr))
@@ -68,6 +68,7 @@ WindowSequence::WindowSequence(CDunmarrowApp& app) : app(app)
     connect(&app.deviceTree, &DeviceTree::failed, this, [&app, tellTrouble](KestriloResult result) {
         tellTrouble(GetErrorText(quint32(result), app.edition().ErrorReport));
     });
+    connect(&app.deviceTree, &DeviceTree::foundEmpty, this, [tellTrouble] { tellTrouble(LoadText(1423)); });
     connect(&app.events, &EventDispatcher::connectionLost, this,
             [tellTrouble] { tellTrouble(LoadText(1401)); });
     connect(&app.events, &EventDispatcher::connectionRegained, this, [tellTrouble] { tellTrouble({}); });
@@ -84,7 +85,7 @@ void WindowSequence::raise()
         bringToFront(frame.get());
 }
 
-void WindowSequence::showLogin(const QString& reason)
+void WindowSequence::showLogin(const StatusText& reason)
 {
     login = std::make_unique<CLoginDlg>(app, reason);
     connect(login.get(), &QDialog::accepted, this, &WindowSequence::showSplash);
@@ -97,7 +98,7 @@ void WindowSequence::showSplash()
     retire(login);
     splash = std::make_unique<CSplashDlg>(app.edition().title);
     splash->SetText(LoadText(21));
-    connect(splash.get(), &CSplashDlg::left, this, [this] { SwitchUser({}); });
+    connect(splash.get(), &CSplashDlg::left, this, [this] { SwitchUser(); });
     bringToFront(splash.get());
     CheckServerVersion();
 }
@@ -148,7 +149,7 @@ void WindowSequence::showMain()
     bringToFront(frame.get());
 }
 
-void WindowSequence::SwitchUser(const QString& reason)
+void WindowSequence::SwitchUser(const StatusText& reason)
 {
     leaveSession([this, reason] { showLogin(reason); });
 }

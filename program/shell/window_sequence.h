@@ -24,14 +24,14 @@ signals:
     void ended();
 
 private:
-    void showLogin(const QString& reason = {});
+    void showLogin(const StatusText& reason = {});
     void showSplash();
     void CheckServerVersion();
     /// Whether the operator leaves for a newer client.
     bool offersNewClient(const Answer<QString>& offered);
     void showMain();
 
-    void SwitchUser(const QString& reason);
+    void SwitchUser(const StatusText& reason = {});
     void ExitApplication();
     void leaveSession(std::function<void()> next);
 

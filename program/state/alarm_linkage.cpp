@@ -6,11 +6,24 @@
 
 using namespace Qt::StringLiterals;
 
+namespace {
+constexpr qsizetype longestText = 127;
+}
+
+/// The platform says the same at the beginning and at the end.
+static void tellEnd(AlarmInfo& alarm)
+{
+    if (!alarm.begins)
+        alarm.alarmText += LoadText(1422);
+}
+
 std::optional<AlarmEvent> AlarmLinkage::handle(AlarmInfo received)
 {
     AlarmEvent event;
     event.alarm = std::move(received);
     AlarmInfo& alarm = event.alarm;
+    for (QString* text : {&alarm.alarmText, &alarm.sourceName, &alarm.PUName1, &alarm.PUName2})
+        *text = shortened(*text, longestText);
     const auto device = devices.GetDeviceNode(alarm.PUID);
 
     switch (familyOf(alarm.kind)) {
@@ -46,6 +59,7 @@ std::optional<AlarmEvent> AlarmLinkage::handle(AlarmInfo received)
             return {};
         alarm.sourceName = channel->device.PUName;
         alarm.alarmText.prepend(channel->device.GUName);
+        tellEnd(alarm);
         if (alarm.begins)
             react(event, alarm.GUID);
         logChannelAlarm(alarm);
@@ -53,6 +67,7 @@ std::optional<AlarmEvent> AlarmLinkage::handle(AlarmInfo received)
     }
 
     case AlarmFamily::Device:
+        tellEnd(alarm);
         if (alarm.begins)
             applyProject(event);
         logChannelAlarm(alarm);

@@ -82,8 +82,7 @@ void AlarmRecorder::onBegan(const DeviceId& channel)
         if (guard)
             guard->log(channel, 1408);
     };
-    if (!camera->video->startRecord(settings.Record, VxPlayFileType::Avi, failed))
-        failed();
+    camera->video->startRecord(settings.Record, VxPlayFileType::Avi, failed);
 }
 
 void AlarmRecorder::endThoseDone()

@@ -1,11 +1,16 @@
 #include "program/state/device_tree.h"
 
+#include "support/base/time.h"
+
 using namespace std::chrono_literals;
 
 namespace {
 constexpr auto retryPause = 200ms;
 /// How often a domain or area is asked for again that the platform refuses to tell; then it stays empty.
 constexpr int mostTries = 5;
+/// A lost connection looks like a silent area at first; it is told of within this time.
+constexpr auto lossPause = 500ms;
+constexpr auto silentPause = 30s;
 
 bool isTreeDevice(const VideoRequest& device)
 {
@@ -23,6 +28,8 @@ DeviceTree::DeviceTree(LibInstance& library, CManageList& devices) : library(lib
 {
     retry.setSingleShot(true);
     connect(&retry, &QTimer::timeout, this, &DeviceTree::ask);
+    reminder.setSingleShot(true);
+    connect(&reminder, &QTimer::timeout, this, &DeviceTree::askSilent);
 }
 
 void DeviceTree::load()
@@ -31,6 +38,7 @@ void DeviceTree::load()
     devices.BeginReplace();
     branches = {Branch()};
     loading = true;
+    emit began();
     ask();
 }
 
@@ -40,16 +48,19 @@ void DeviceTree::stop()
         request.cancel();
     building.cancel();
     retry.stop();
+    reminder.stop();
     loading = false;
     entries.clear();
     branches.clear();
     visited.clear();
+    unanswered.clear();
 }
 
 void DeviceTree::clear()
 {
     stop();
     tree.clear();
+    silent.clear();
     devices.RemoveAll();
 }
 
@@ -78,13 +89,30 @@ void DeviceTree::ask()
 
 void DeviceTree::askAgain(Branch branch, KestriloResult result)
 {
-    const bool isUnreachable = result == KestriloResult::NoAnswer || result == KestriloResult::SendFailed;
-    // Without its top there is no tree.
-    if (!isUnreachable && !branch.id.isEmpty() && ++branch.tries == mostTries)
+    const bool isTop = branch.id.isEmpty(); // there is no tree without it
+    if (result == KestriloResult::NoAnswer && !isTop) {
+        unanswered.push_back(branch);
+        retry.start(lossPause);
+    } else if (result == KestriloResult::SendFailed || isTop || ++branch.tries < mostTries) {
+        branches.push_front(branch);
+        retry.start(retryPause);
+    } else {
         return;
-    branches.push_front(branch);
-    retry.start(retryPause);
+    }
     emit failed(result);
+}
+
+void DeviceTree::askSilent()
+{
+    const Branch branch = silent.front();
+    requests.front().start(
+        [&library = library, branch] { return GetDeviceList(library, branch.id, branch.kind); },
+        [this](const Answer<std::vector<DEVICE_NODE>>& answer) {
+            if (answer)
+                return load();
+            std::ranges::rotate(silent, silent.begin() + 1);
+            reminder.start(Clock::nap(silentPause));
+        });
 }
 
 void DeviceTree::take(const Branch& branch, std::vector<DEVICE_NODE> nodes)
@@ -100,7 +128,7 @@ void DeviceTree::take(const Branch& branch, std::vector<DEVICE_NODE> nodes)
             const QString id = node.kind == DeviceNodeKind::Domain ? node.DomainID : node.AreaID;
             // The rest of the first answer already tells what is below the top. An id that was seen before
             // would lead round in circles.
-            if (visited.insert(id).second && !isTop)
+            if (visited.insert({node.kind, id}).second && !isTop)
                 branches.push_back({id, node.kind, index});
             device = -1;
             entries.push_back({std::move(node), parent, true});
@@ -126,9 +154,10 @@ void DeviceTree::take(const Branch& branch, std::vector<DEVICE_NODE> nodes)
 
 void DeviceTree::finish()
 {
-    if (entries.empty()) { // signed in, but the platform has no tree yet
+    if (entries.empty()) {
         branches = {Branch()};
         retry.start(retryPause);
+        emit foundEmpty();
         return;
     }
     // For a large fleet this takes a while.
@@ -152,6 +181,9 @@ void DeviceTree::finish()
             for (Node& node : nodes)
                 node.position += first;
             tree = std::move(nodes);
+            silent = std::exchange(unanswered, {});
+            if (!silent.empty())
+                reminder.start(Clock::nap(silentPause));
             loading = false;
             runInBackground([old = std::move(list)] {}); // and so does this
             emit loaded();

@@ -2,7 +2,7 @@
 
 #include <array>
 #include <deque>
-#include <unordered_set>
+#include <set>
 #include <vector>
 
 #include <QObject>
@@ -30,17 +30,24 @@ public:
     };
     const std::vector<Node>& nodes() const { return tree; }
 
-    /// Asks for everything, until the platform has told it. What was loaded before stays until then.
+    /// Asks for everything, until the platform has told it. What was loaded before stays until then. A domain
+    /// or area that doesn't answer is left out, and asked for again later: then everything is loaded anew.
     void load();
+    bool isLoading() const { return loading; }
+    /// Nothing is left out: a device that isn't there is gone.
+    bool isComplete() const { return silent.empty(); }
     /// Stops loading; what was loaded before stays.
     void stop();
     /// Stops loading and empties the device list.
     void clear();
 
 signals:
+    void began();
     void loaded();
     /// The platform does not answer, or refuses; it is asked again.
     void failed(KestriloResult result);
+    /// The user may see nothing so far; it is asked again.
+    void foundEmpty();
 
 private:
     struct Entry
@@ -59,6 +66,7 @@ private:
 
     void ask();
     void askAgain(Branch branch, KestriloResult result);
+    void askSilent();
     void take(const Branch& branch, std::vector<DEVICE_NODE> nodes);
     void finish();
 
@@ -69,8 +77,11 @@ private:
     bool loading = false;
     std::deque<Entry> entries; ///< of the tree that is being loaded
     std::deque<Branch> branches;
-    std::unordered_set<QString> visited;
+    std::set<std::pair<DeviceNodeKind, QString>> visited;
+    std::vector<Branch> unanswered;
+    std::vector<Branch> silent; ///< left out of the tree that was loaded last
     std::array<BackgroundRequest, 4> requests;
     QTimer retry;
+    QTimer reminder; ///< asks a silent branch again
     BackgroundRequest building;
 };

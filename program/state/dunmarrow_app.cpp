@@ -86,14 +86,15 @@ std::vector<EditionLanguageEntry> CDunmarrowApp::languages() const
 void CDunmarrowApp::LoadLanguage(int languageIndex)
 {
     const std::vector<EditionLanguageEntry> offered = languages();
-    if (offered.empty()) {
-        qWarning("There is no language for client mode %d", settings.clientMode);
-        return;
-    }
     const auto chosen =
         std::ranges::find(offered, languageIndex + 1, [](const auto& entry) { return entry.sequence; });
-    current = chosen == offered.end() ? offered.front() : *chosen;
-    settings.languageIndex = current.sequence - 1;
+    if (offered.empty()) {
+        qWarning("There is no language for client mode %d", settings.clientMode);
+        current = StartEdition();
+    } else {
+        current = chosen == offered.end() ? offered.front() : *chosen;
+        settings.languageIndex = current.sequence - 1;
+    }
     if (!setLanguageFile(current.languageXML))
         qWarning("The language file %s cannot be read", qPrintable(current.languageXML));
     if (!GisSetLanguageXmlW(current.MapLanguageXML))

@@ -103,15 +103,15 @@ public:
     /// Shows cameras 1 to 4 of a vehicle, as bits, in a window of their own.
     void ShowPopupVideo(const DeviceId& vehicle, int channels) { emit popupVideo(vehicle, channels); }
 
-    /// Back to the login window, which tells the reason when it was not the operator's wish.
-    void SwitchUser(const QString& reason = {}) { emit userSwitched(reason); }
+    /// Back to the login window.
+    void SwitchUser() { emit userSwitched(); }
     /// Ends the session and forgets everything that came with it; the windows empty themselves.
     void SignOut();
 
 signals:
     void note(NoteKind kind, const QString& text);
     void popupVideo(const DeviceId& vehicle, int channels);
-    void userSwitched(const QString& reason);
+    void userSwitched();
     void signedOut();
     /// Everything that depends on them follows by itself.
     void settingsChanged();

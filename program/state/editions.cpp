@@ -65,6 +65,19 @@ std::vector<EditionLanguageEntry> ReadFactoryConfig(const QString& path)
     return entries;
 }
 
+EditionLanguageEntry StartEdition()
+{
+    EditionLanguageEntry entry;
+    const QString folder = Folders::data() + "/Language/CHS/"_L1;
+    entry.languageXML = folder + "CHS.xml"_L1;
+    entry.MapLanguageXML = folder + "VelmoraChs.xml"_L1;
+    entry.LoginReport = folder + "LoginReport.xml"_L1;
+    entry.ErrorReport = folder + "ErrorReport.xml"_L1;
+    entry.title = u"Dunmarrow"_s;
+    entry.skinFolder = Folders::data() + "/Skin/Dunmarrow/"_L1;
+    return entry;
+}
+
 const MapServiceEntry* EditionLanguageEntry::FindLanguageEntry(int mapType) const
 {
     const auto found = std::ranges::find(maps, mapType, &MapServiceEntry::mapType);

@@ -39,6 +39,9 @@ struct EditionLanguageEntry
 std::vector<EditionLanguageEntry> ReadFactoryConfig(const QString& path = Folders::data() +
                                                                           QStringLiteral("/Factory.xml"));
 
+/// Chinese, as the program begins, for when that list can't be read.
+EditionLanguageEntry StartEdition();
+
 /// Null when the edition doesn't exist in this language.
 const EditionLanguageEntry* FindEdition(const std::vector<EditionLanguageEntry>& entries, int clientMode,
                                         int languageIndex);

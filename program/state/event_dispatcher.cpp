@@ -61,7 +61,8 @@ void EventDispatcher::DispatchEvents()
         const int kind = withoutGateway(alarm.kind);
         alarm.alarmText = LoadText(kind == AlarmKind::AlarmInput  ? 558
                                    : kind == AlarmKind::VideoLoss ? 559
-                                                                  : 560);
+                                                                  : 560) +
+                          (alarm.begins ? QString() : LoadText(1422));
         emit vehicleEvent(time, alarm.PUID, alarm.alarmText);
         if (alarm.begins)
             react(event, alarm.sourceName + u'\n' + alarm.alarmText);

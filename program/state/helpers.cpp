@@ -1,9 +1,11 @@
 #include "program/state/helpers.h"
 
 #include <cmath>
+#include <map>
 #include <numbers>
 
 #include <QFileInfo>
+#include <QHash>
 
 #include "program/controls/texts.h"
 #include "support/base/files.h"
@@ -14,27 +16,35 @@
 using namespace Qt::StringLiterals;
 
 namespace {
-const XmlElement* findError(const XmlElement& element, const QString& key)
+using ErrorTexts = QHash<QString, QString>; ///< by the code as it is written in the file
+
+void readErrors(const XmlElement& element, ErrorTexts& texts)
 {
-    if (element.name == "error"_L1 && element.attribute(u"value") == key)
-        return &element;
-    for (const XmlElement& child : element.children) {
-        if (const XmlElement* found = findError(child, key))
-            return found;
+    if (const QString code = element.attribute(u"value"); element.name == "error"_L1 && !texts.contains(code))
+        texts[code] = element.attribute(u"desc");
+    for (const XmlElement& child : element.children)
+        readErrors(child, texts);
+}
+
+/// Each file is read once.
+const ErrorTexts& errorsOf(const QString& reportPath)
+{
+    static std::map<QString, ErrorTexts> reports;
+    const auto [report, isNew] = reports.try_emplace(reportPath);
+    if (isNew) {
+        const auto file = readFile(reportPath);
+        if (const auto document = file ? parseXml(*file) : std::nullopt)
+            readErrors(*document, report->second);
     }
-    return nullptr;
+    return report->second;
 }
 } // namespace
 
 QString GetErrorText(quint32 code, const QString& reportPath)
 {
-    if (const auto document = readFile(reportPath)) {
-        const auto report = parseXml(*document);
-        const QString key = fillText(u"0x%08x"_s, {code});
-        if (const XmlElement* error = report ? findError(*report, key) : nullptr)
-            return error->attribute(u"desc");
-    }
-    return fillText(u"%s 0x%x"_s, {LoadText(14), code});
+    const ErrorTexts& texts = errorsOf(reportPath);
+    const auto known = texts.find(fillText(u"0x%08x"_s, {code}));
+    return known != texts.end() ? *known : fillText(u"%s 0x%x"_s, {LoadText(14), code});
 }
 
 std::optional<QString> GetQueryValue(const QString& text, const QString& key)
@@ -75,6 +85,14 @@ std::optional<QByteArray> Base64Decode(QByteArrayView text)
     if (!decoded)
         return {};
     return *decoded;
+}
+
+void putAside(const QString& path)
+{
+    QString name = path + ".damaged"_L1;
+    for (int number = 2; QFile::exists(name); ++number)
+        name = path + u".damaged%1"_s.arg(number);
+    QFile::rename(path, name);
 }
 
 bool ShowHelpManual()

@@ -58,11 +58,15 @@ LiveVideo::~LiveVideo()
     if (window)
         VxPlayDelPlayWnd(handle, window);
     // Whoever records waits for the disk here.
-    runInBackground([player = handle, isRecorded = isRecording(), failed = std::move(recordFailed)] {
-        if (isRecorded && !VxPlayStoplocalrecord(player) && failed)
-            callOnGuiThread(failed);
-        VxPlayDestroyPlayInstance(player);
-    });
+    runInBackground(
+        [player = handle, isRecorded = isRecording(), failed = std::move(recordFailed), end = end] {
+            std::unique_lock lock(end->mutex);
+            end->reached = true;
+            lock.unlock();
+            if (isRecorded && !VxPlayStoplocalrecord(player) && failed)
+                callOnGuiThread(failed);
+            VxPlayDestroyPlayInstance(player);
+        });
 }
 
 void LiveVideo::onStatus()
@@ -115,7 +119,20 @@ void LiveVideo::setOnLine(bool onLine)
     look();
 }
 
-bool LiveVideo::startRecord(const QString& folder, VxPlayFileType type, std::function<void()> failed)
+void LiveVideo::startRecord(const QString& folder, VxPlayFileType type, std::function<void()> failed)
+{
+    if (isRecording())
+        return;
+    recordFolder = folder;
+    recordType = type;
+    recordFailed = std::move(failed);
+    recording = Recording::On;
+    fileFull.start();
+    makeFirstFile();
+    emit recordingChanged();
+}
+
+void LiveVideo::makeFirstFile()
 {
     const auto stop = [guard = QPointer(this)](const QString& error) {
         qInfo("A recording failed: %s", qPrintable(error));
@@ -124,23 +141,32 @@ bool LiveVideo::startRecord(const QString& folder, VxPlayFileType type, std::fun
             guard->stopRecord();
         }
     };
-    const QString path = NewMediaPath(folder, channel.GUID, extensionOf(type));
-    if (isRecording() || path.isEmpty() || !VxPlayStartlocalrecord(handle, path, type, stop))
-        return false;
-    recordFolder = folder;
-    recordType = type;
-    recordFailed = std::move(failed);
-    recording = Recording::On;
-    fileFull.start();
-    emit recordingChanged();
-    return true;
+    changingFile.start(
+        [stop, player = handle, end = end, folder = recordFolder, id = channel.GUID, type = recordType,
+         extension = extensionOf(recordType)] {
+            const QString path = NewMediaPath(folder, id, extension);
+            const std::lock_guard lock(end->mutex);
+            return !path.isEmpty() && !end->reached && VxPlayStartlocalrecord(player, path, type, stop);
+        },
+        [this](bool begun) {
+            if (!begun) {
+                tellRecordFailure();
+                fileFull.stop();
+                recording = Recording::Off;
+                emit recordingChanged();
+            } else if (recording == Recording::Ending) {
+                finishRecord();
+            }
+        });
 }
 
 void LiveVideo::nextFile()
 {
-    const QString path = NewMediaPath(recordFolder, channel.GUID, extensionOf(recordType));
     changingFile.start(
-        [path, player = handle] { return !path.isEmpty() && VxPlaySwitchRecordFile(player, path); },
+        [player = handle, folder = recordFolder, id = channel.GUID, extension = extensionOf(recordType)] {
+            const QString path = NewMediaPath(folder, id, extension);
+            return !path.isEmpty() && VxPlaySwitchRecordFile(player, path);
+        },
         [this](bool changed) {
             if (!changed)
                 tellRecordFailure(); // it goes on in the old file

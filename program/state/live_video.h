@@ -38,9 +38,9 @@ public:
     /// A device off line is not asked for its video until it is on line again.
     void setOnLine(bool onLine);
 
-    /// Records into new files below this folder, each of at most 30 minutes. False when none can be made. A
-    /// failure later on ends the recording and is told once, even when the video has ended meanwhile.
-    bool startRecord(const QString& folder, VxPlayFileType type, std::function<void()> failed);
+    /// Records into new files below this folder, each of at most 30 minutes. A failure ends the recording and
+    /// is told once, even when the video has ended meanwhile.
+    void startRecord(const QString& folder, VxPlayFileType type, std::function<void()> failed);
     void stopRecord();
     /// Until the last file is complete.
     bool isRecording() const { return recording != Recording::Off; }
@@ -56,6 +56,7 @@ private:
     void onData();
     void look();
     void enter(State next);
+    void makeFirstFile();
     void nextFile();
     void finishRecord();
     void tellRecordFailure();
@@ -84,4 +85,11 @@ private:
     std::function<void()> recordFailed; ///< until it was told
     QTimer fileFull;
     BackgroundRequest changingFile;
+    /// Keeps a recording from beginning, in the background, after the video has ended there.
+    struct End
+    {
+        std::mutex mutex;
+        bool reached = false;
+    };
+    const std::shared_ptr<End> end = std::make_shared<End>();
 };

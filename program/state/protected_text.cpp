@@ -15,12 +15,18 @@ using namespace Qt::StringLiterals;
 namespace {
 constexpr int keySize = 32, nonceSize = 12, tagSize = 16;
 
-/// This user's key; made when there is none.
+/// This user's key; made when there is none. Empty when there is one that can't be read: without it every
+/// stored text would be lost.
 QByteArray readKey()
 {
     const QString path = Folders::settings() + "/user.key"_L1;
-    if (const auto key = readFile(path, keySize); key && key->size() == keySize)
-        return *key;
+    const auto stored = readFile(path);
+    if (stored && stored->size() == keySize)
+        return *stored;
+    if (stored)
+        putAside(path);
+    else if (QFile::exists(path))
+        return {};
 
     QByteArray key(keySize, 0);
     if (RAND_bytes(reinterpret_cast<uchar*>(key.data()), keySize) != 1)
@@ -28,7 +34,6 @@ QByteArray readKey()
     QTemporaryFile file(path); // only this user may read it, from the beginning
     if (!file.open() || file.write(key) != keySize || !file.flush())
         return {};
-    QFile::remove(path);
     if (!file.rename(path))
         return {};
     file.setAutoRemove(false);

@@ -4,6 +4,7 @@
 
 #include <QFile>
 
+#include "program/state/helpers.h"
 #include "program/state/protected_text.h"
 #include "support/base/files.h"
 #include "support/base/text.h"
@@ -62,8 +63,10 @@ bool RememberedUsers::ReadUserFile()
     const auto file = readFile(userFile());
     const auto document = file ? parseXml(*file) : std::nullopt;
     const XmlElement* list = document ? document->find(u"User") : nullptr;
-    if (!list)
+    if (!list) {
+        putAside(userFile()); // the next login makes a new one
         return false;
+    }
 
     const qsizetype count = std::clamp(list->attribute(u"count").toInt(), 0, int(list->children.size()));
     bool oldForm = false, allProtected = true;

@@ -4,6 +4,7 @@
 
 #include <QDir>
 
+#include "program/state/helpers.h"
 #include "program/state/remembered_users.h"
 #include "support/base/xml.h"
 
@@ -127,7 +128,7 @@ void UpgradeSysConfig(const QString& templatePath)
     if (!old) {
         if (!fresh)
             return;
-        QFile::rename(settingsFile(), settingsFile() + ".damaged"_L1);
+        putAside(settingsFile());
         writeFile(settingsFile(), writeXml(*fresh));
         return;
     }

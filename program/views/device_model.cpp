@@ -75,7 +75,7 @@ void DeviceModel::rebuild()
             item.name = node.DomainName;
             break;
         case DeviceNodeKind::Area:
-            item.id = DeviceId(node.AreaID);
+            item.id = DeviceId(u'@' + node.AreaID.right(30)); // it may have the id of a domain
             item.name = node.AreaName;
             break;
         case DeviceNodeKind::Device:
@@ -398,7 +398,7 @@ QVariant DeviceModel::data(const QModelIndex& index, int role) const
     case Qt::CheckStateRole:
         return contents == Contents::Everything ? item.check : QVariant();
     case Qt::ForegroundRole:
-        if (item.alarm && item.kind == DeviceNodeKind::Device)
+        if (item.alarm)
             return QColor(Theme::alarmText);
         return item.onLine ? QVariant() : QColor(Theme::offLine);
     case Qt::ToolTipRole:

@@ -19,7 +19,7 @@ public:
 
     CPage() : CCuDialog(nullptr, Place::Page) {}
 
-    /// Whether video runs that ends when the operator goes to another page.
+    /// Whether video runs that ends when the operator goes to another page; what is being recorded goes on.
     virtual bool HasOpenVideo() const { return false; }
     virtual void StopAllVideo() {}
     /// The operator signs out or ends the program: everything that the page does ends too.

@@ -23,6 +23,7 @@ public:
     void say(Note note, const QString& text = {}, const QString& advice = {});
     const QString& said() const { return text; }
     bool hasTrouble() const { return note == Note::Trouble; }
+    bool isWaiting() const { return note == Note::Waiting; }
 
 protected:
     virtual bool hasPicture() const = 0;

@@ -4,6 +4,8 @@
 #include <QScreen>
 
 #include "program/controls/png_button.h"
+#include "program/controls/texts.h"
+#include "support/base/text.h"
 
 using namespace Qt::StringLiterals;
 
@@ -27,6 +29,7 @@ CSplitDlg::CSplitDlg(QWidget* parent) : CCuDialog(parent)
     for (const auto& [image, count, variant] : arrangements) {
         auto button = new CPngButton;
         button->SetPngImage(u"WndNum_%1.png"_s.arg(QLatin1StringView(image)));
+        buttons[{count, variant}] = button;
         const int place = layout->count();
         layout->addWidget(button, place / columns, place % columns);
         connect(button, &CPngButton::clicked, this, [this, count = count, variant = variant] {
@@ -34,10 +37,19 @@ CSplitDlg::CSplitDlg(QWidget* parent) : CCuDialog(parent)
             emit chosen(count, variant);
         });
     }
+    ReloadTexts();
 }
 
-void CSplitDlg::showAt(const QWidget* button)
+void CSplitDlg::ReloadTexts()
 {
+    for (const auto& [arrangement, button] : buttons)
+        button->setToolTip(fillText(LoadText(1427), {arrangement.first}));
+}
+
+void CSplitDlg::showAt(const QWidget* button, std::pair<int, int> present)
+{
+    for (const auto& [arrangement, choice] : buttons)
+        choice->SetSelected(arrangement == present);
     constexpr int gap = 5;
     adjustSize();
     QPoint place = button->mapToGlobal(QPoint(gap, button->height() + gap));

@@ -15,8 +15,9 @@ CTopTitleDlg::CTopTitleDlg(CPage::Number page) : CCuDialog(nullptr, Place::Page)
     auto layout = new QHBoxLayout(this);
     layout->setContentsMargins(8, 0, 0, 0);
     layout->setSpacing(0);
-    title->setMinimumWidth(78);
+    title->setStyleSheet(u"font-size: 17px; color: %1"_s.arg(QColor(Theme::strongText).name()));
     layout->addWidget(title);
+    layout->addSpacing(24);
 
     // Map, video, pictures, video and map, pictures and map, follow; track, recordings, both.
     std::vector<quint32> texts;

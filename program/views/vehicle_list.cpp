@@ -137,7 +137,7 @@ QString VehicleList::text(int row, Field field) const
     case Number:
         return QString::number(row + 1);
     case State:
-        return {};
+        return LoadText(rows[size_t(row)].alarm ? 93 : rows[size_t(row)].isOnLine() ? 460 : 257);
     case Name:
         return pin.label;
     case Organisation:
@@ -172,7 +172,10 @@ QVariant VehicleList::data(const QModelIndex& index, int role) const
     const Field shown = field(index.column());
     switch (role) {
     case Qt::DisplayRole:
-        return text(index.row(), shown);
+        return shown == State ? QString() : text(index.row(), shown); // it has a picture
+    case Qt::AccessibleTextRole:
+    case Qt::ToolTipRole:
+        return shown == State ? text(index.row(), shown) : QVariant();
     case Qt::DecorationRole:
         if (shown != State)
             return {};

@@ -13,6 +13,10 @@ VideoView::VideoView(CDunmarrowApp& app) : app(app)
             showLocks();
     });
     connect(&app, &CDunmarrowApp::settingsChanged, this, &VideoView::applySettings);
+    connect(&pictures(), &VxPlayWnd::changed, this, [this] {
+        if (isWaiting() && live && live->isRunning() && pictures().hasPicture())
+            showState();
+    });
 }
 
 bool VideoView::open(const VideoRequest& channel)
@@ -74,7 +78,10 @@ void VideoView::showState()
                 GetErrorText(quint32(live->failure()), reasons));
             break;
         case State::Running:
-            say(Note::None, LoadText(169));
+            if (pictures().hasPicture())
+                say(Note::None, LoadText(169));
+            else
+                say(Note::Waiting, LoadText(168));
             break;
         case State::Reconnecting:
             say(Note::Trouble, LoadText(170));

@@ -22,6 +22,7 @@ public:
 
     /// Windows on a page and how they are arranged, as CalcSplitLayout has them. Shows the first page.
     void SetSplit(int count, int variant);
+    std::pair<int, int> split() const { return {count, variant}; }
     int page() const { return currentPage; }
     int pages() const { return (int(all.size()) + count - 1) / count; }
     void PrevPage();

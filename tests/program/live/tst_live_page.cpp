@@ -91,6 +91,8 @@ void LivePageTest::showsWhereVehiclesAre()
              u"1||粤B·2||E113.94153060  N22.53328230|%1|%2|42.5|18204.316||||2024-03-18 09:41:26"_s.arg(
                  LoadText(41), LoadText(81)));
     QCOMPARE(list.index(1, 6).data().toString(), LoadText(83));
+    QCOMPARE(list.index(0, 1).data(Qt::AccessibleTextRole).toString(),
+             LoadText(460)); // the state is a picture
 
     // A channel's id names its vehicle. An invalid position has no letters.
     GIS_CAR_PIN lost = pin(2);
@@ -104,6 +106,11 @@ void LivePageTest::showsWhereVehiclesAre()
     list.sort(2, Qt::AscendingOrder);
     QCOMPARE(second.row(), 0);
     QCOMPARE(second.sibling(0, 0).data().toString(), u"1"_s);
+
+    list.setOnLine(pin(1).gps.PUID, false);
+    list.setAlarm(pin(2).gps.PUID, true);
+    list.sort(1, Qt::AscendingOrder);
+    QCOMPARE(list.find(pin(2).gps.PUID).row(), 0); // Alarm, off line
 
     // Without addresses.
     list.setHeadings(LoadText(116), false);
@@ -174,7 +181,9 @@ void LivePageTest::opensVideoFromTheTree()
     live.page.middle().SetLayout(CChildPreview::Layout::Video);
     const QModelIndex camera = tree.devices().find(live.cameras.front().GUID);
     grid.SelectWindow(2);
-    emit tree.activated(camera);
+    emit tree.activated(camera); // by a single click, on some desktops
+    QVERIFY(!grid.HasOpenVideo());
+    emit tree.doubleClicked(camera);
     QCOMPARE(grid.GetGridWindow(2)->GetVideoRequest().GUID, live.cameras.front().GUID);
 
     // The windows in view take a vehicle's cameras. The window selected shows in the tree what it has.
@@ -184,6 +193,14 @@ void LivePageTest::opensVideoFromTheTree()
     QVERIFY(grid.GetGridWindow(5)->isPlaying());
     grid.SelectWindow(5);
     QCOMPARE(tree.devices().id(tree.currentIndex()), grid.GetGridWindow(5)->GetVideoRequest().GUID);
+
+    // Beside the map alone a double click does nothing; a command brings the windows.
+    live.page.middle().SetLayout(CChildPreview::Layout::Map);
+    emit tree.doubleClicked(camera);
+    QVERIFY(!grid.HasOpenVideo());
+    emit tree.openChannel(live.cameras.front());
+    QVERIFY(grid.isVisible() && live.page.middle().map().isVisible() && grid.HasOpenVideo());
+    QCOMPARE(grid.width(), grid.parentWidget()->width() * 4 / 7);
 
     live.page.ClosePage();
     QVERIFY(!grid.HasOpenVideo());

@@ -13,6 +13,7 @@
 #include "program/state/media_path.h"
 #include "program/views/dragged_node.h"
 #include "support/base/time.h"
+#include "support/player/sound_devices.h"
 #include "tests/program/live/client.h"
 
 using namespace std::chrono_literals;
@@ -59,6 +60,7 @@ private slots:
     void alarmsBlinkWhereTheChannelIsShown();
     void droppedChannelsOpen();
     void closesByItself();
+    void recordingsGoOn();
     void filesNeverMeet();
     void followsTheDeviceList();
     void comesBackWithThePlatform();
@@ -194,6 +196,11 @@ void LiveWindowsTest::alarmsBlinkWhereTheChannelIsShown()
     QTRY_COMPARE(colours(), alarmed);
     emit client.app.events.channelAlarmChanged(channel, false);
     QTRY_COMPARE(colours(), calm);
+
+    // Its end is missed, with the connection.
+    emit client.app.events.channelAlarmChanged(channel, true);
+    emit client.app.events.connectionLost(client.app.devices.TakeOnlineNodes());
+    QVERIFY(!grid.GetGridWindow(3)->HasAlarm());
 }
 
 void LiveWindowsTest::droppedChannelsOpen()
@@ -238,6 +245,41 @@ void LiveWindowsTest::closesByItself()
     Clock::advance(10s);
     QTRY_VERIFY(!page.grid->HasOpenVideo());
     QVERIFY(note.endsWith(LoadText(396)));
+}
+
+/// Until the operator ends them: not the closing time, a look at the map, or other cameras.
+void LiveWindowsTest::recordingsGoOn()
+{
+    Client client;
+    QTemporaryDir folder;
+    client.app.settings.Record = folder.path();
+    client.app.settings.AutoCloseTime = 1;
+    Page page(client.app);
+    CMngPreview& grid = *page.grid;
+    VideoRequest camera = client.cameras[0];
+    camera.UserRight = int(DeviceRight::Record);
+    CDlgPreview* const recorded = grid.GetGridWindow(1);
+    recorded->StartVideo(camera);
+    QTRY_VERIFY_WITH_TIMEOUT(VxPlayGetPlayPicSize(recorded->video()->player()).isValid(), firstPicture);
+    recorded->ToggleRecord();
+    const LiveVideo* video = recorded->video();
+
+    Clock::advance(61s);
+    grid.OpenChannels({client.cameras[1], client.cameras[2]});
+    QTRY_VERIFY(grid.GetGridWindow(2)->isPlaying());
+    grid.FillPage({client.cameras[1], client.cameras[2]});
+    QTest::qWait(1200);
+    grid.OnShowPage(false);
+    QVERIFY(!grid.GetGridWindow(0)->isPlaying() && !grid.GetGridWindow(2)->isPlaying());
+    QCOMPARE(recorded->video(), video);
+    QVERIFY(recorded->isRecording());
+
+    grid.OnShowPage(true);
+    recorded->ToggleRecord();
+    QTRY_VERIFY(!recorded->isRecording());
+    QVERIFY(recorded->isPlaying());
+    Clock::advance(61s);
+    QTRY_VERIFY(!recorded->isPlaying());
 }
 
 void LiveWindowsTest::filesNeverMeet()
@@ -358,6 +400,7 @@ void LiveWindowsTest::popupShowsOneDeviceAfterTheOther()
     popup.ShowDevice(other, 0xF, true);
     list->itemDoubleClicked(list->topLevelItem(1), 0);
 
+    client.app.library.disconnect(&client.app.intake); // the platform will seem to be silent for a minute
     Clock::advance(61s);
     QTRY_COMPARE(list->topLevelItemCount(), 1);
     QCOMPARE(video->pane(0)->channel().PUID, vehicle);
@@ -369,15 +412,16 @@ void LiveWindowsTest::popupShowsOneDeviceAfterTheOther()
             nodes.add(node);
     }
     client.app.devices.Replace(nodes);
-    client.app.devices.SetDeviceState(other, true); // the platform was silent for a minute
     popup.ShowDevice(other, 0xF, false);
     QCOMPARE(video->paneCount(), 3);
     QCOMPARE(video->pane(1)->channel().GUType, ChannelType::Video);
     QCOMPARE(video->pane(1)->channel().GUID.channelNumber(), 2);
     QCOMPARE(video->pane(2)->channel().GUType, ChannelType::SubStream);
 
-    popup.close();
-    QVERIFY(!video->isOpen());
+    // The next one in the list has gone off line.
+    client.app.devices.SetDeviceState(vehicle, false);
+    popup.RemoveAlarm(other);
+    QVERIFY(!popup.isVisible() && !video->isOpen());
     QTRY_COMPARE(client.platform.streamCount(), 0);
 }
 
@@ -394,7 +438,8 @@ void LiveWindowsTest::talks()
         return device.device.PUName + ": "_L1 + LoadText(text);
     };
     talk.start(first.device);
-    QTRY_COMPARE(notes, QStringList({says(first, 254), says(first, 255)}));
+    QTRY_COMPARE(notes, QStringList({says(first, 254), says(first, 1421)})); // without a microphone
+    const auto before = openMicrophone.provide([](const auto&) { return std::make_unique<SoundDevice>(); });
     talk.start(second.device);
     QCOMPARE(notes.last(), says(first, 256));
     QTRY_COMPARE(notes.last(), says(second, 255));
@@ -402,6 +447,7 @@ void LiveWindowsTest::talks()
     client.platform.endStreams(); // the driver hangs up
     QTRY_COMPARE(notes.last(), says(second, 256));
     QVERIFY(talk.partner().PUID.isEmpty());
+    openMicrophone.provide(before);
 }
 
 QTEST_MAIN(LiveWindowsTest)

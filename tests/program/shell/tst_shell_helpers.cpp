@@ -162,8 +162,10 @@ void ShellHelpersTest::exportsAList()
     QVERIFY(!cells.contains("<f>"_L1));
 
     saveAs({}); // once more
-    ExportListToExcel(list, folder, u"GPS_2026"_s, u"Sheet"_s);
+    const QString thirtyLetters(30, u'x');
+    ExportListToExcel(list, folder, u"GPS_2026"_s, thirtyLetters + u"🚌"_s); // too long by half a character
     QTRY_COMPARE(messages.size(), 3);
+    QVERIFY(unzipped(*readFile(path), "xl/workbook.xml").contains("name=\"%1\""_L1.arg(thirtyLetters)));
     QCOMPARE(messages[1], fillText(LoadText(1415), {u"GPS_2026.xlsx"_s}));
     messages.removeLast();
     messages.removeLast();

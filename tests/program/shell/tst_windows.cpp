@@ -1,4 +1,5 @@
 #include <QComboBox>
+#include <QLayout>
 #include <QLineEdit>
 #include <QPushButton>
 #include <QScreen>
@@ -142,10 +143,14 @@ void WindowsTest::tellsWhyALoginFailed()
     button->click();
     QVERIFY(!button->isEnabled());
     QTRY_VERIFY(button->isEnabled());
-    QString expected = GetErrorText(quint32(verdict), program.app->edition().LoginReport);
-    if (verdict == LoginStatus::UserLimit)
-        expected += u'0';
-    QCOMPARE(status(), expected);
+    const auto expected = [&] {
+        return GetErrorText(quint32(verdict), program.app->edition().LoginReport) +
+               (verdict == LoginStatus::UserLimit ? u"0"_s : QString());
+    };
+    QCOMPARE(status(), expected());
+    program.app->LoadLanguage(1 - program.app->settings.languageIndex);
+    QCOMPARE(status(), expected());
+    QVERIFY(login->findChildren<QLineEdit*>().last()->hasSelectedText()); // the next password takes its place
 }
 
 void WindowsTest::asksForWhatIsMissing()
@@ -243,16 +248,26 @@ void WindowsTest::comesBackAfterThePlatformWasGone()
     const auto onLine = [&] { return program.app->devices.GetVideoRequests(true).size(); };
     const size_t before = onLine();
     QVERIFY(before > 0);
-    const auto says = [](quint32 text) {
+    const auto saysText = [](const QString& text) {
         const auto labels = visible<CMainFrame>()->findChildren<QLabel*>();
         return std::ranges::any_of(
-            labels, [&](QLabel* label) { return label->isVisible() && label->text() == LoadText(text); });
+            labels, [&](QLabel* label) { return label->isVisible() && label->text() == text; });
     };
+    const auto says = [&](quint32 text) { return saysText(LoadText(text)); };
 
     program.platform.stop();
     QTRY_VERIFY(says(1401));
     QCOMPARE(onLine(), size_t(0));
+
+    // It is back, but doesn't tell its devices at first.
+    QString refusal;
+    connect(&program.app->deviceTree, &DeviceTree::failed, this, [&](KestriloResult result) {
+        refusal = GetErrorText(quint32(result), program.app->edition().ErrorReport);
+    });
+    program.platform.reply("DeviceListReq", {.code = 1});
     program.platform.start();
+    QTRY_VERIFY_WITH_TIMEOUT(!refusal.isEmpty() && saysText(refusal) && !says(1401), 10'000);
+    program.platform.reply("DeviceListReq", {}, 0);
     QTRY_COMPARE_WITH_TIMEOUT(onLine(), before, 10'000);
     QTRY_VERIFY(!says(1401));
     QVERIFY(program.app->intake.isReady());
@@ -262,8 +277,15 @@ void WindowsTest::tellsWhyThePlatformEndedTheSession()
 {
     Program program;
     program.signIn();
-    program.platform.endSessions(u"maintenance at noon"_s);
-    QTRY_COMPARE(status(), u"maintenance at noon"_s);
+    const auto screenCentre = [] { return visible<CLoginDlg>()->screen()->availableGeometry().center(); };
+    const int usualWidth = CLoginDlg(*program.app, {}).layout()->sizeHint().width();
+    program.platform.endSessions(u"maintenance at noon "_s.repeated(1000));
+    QTRY_COMPARE(status(), u"maintenance at noon "_s.repeated(1000).left(127));
+    const auto login = visible<CLoginDlg>();
+    const QLabel* reason = login->findChildren<QLabel*>().last();
+    QVERIFY(reason->height() >= reason->heightForWidth(reason->width()));
+    QCOMPARE(login->width(), usualWidth);
+    QVERIFY((login->geometry().center() - screenCentre()).manhattanLength() <= 2);
     QVERIFY(!visible<CMainFrame>());
     program.signIn();
 

@@ -3,8 +3,10 @@
 #include "demo/demo_platform.h"
 #include "program/state/device_tree.h"
 #include "program/state/speciality.h"
+#include "support/base/time.h"
 #include "tests/testing/test.h"
 
+using namespace std::chrono_literals;
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -14,9 +16,10 @@ QByteArray unit(const QByteArray& category, const QByteArray& end, int type)
            end + "</GUName><GUType>" + QByteArray::number(type) + "</GUType></GU>";
 }
 
-/// Whatever it is asked for, the platform tells this: an area that contains itself.
-const QByteArray circle = "<Domain><DomainID>D</DomainID><DomainName>top</DomainName></Domain>"
-                          "<Area><AreaID>A</AreaID><AreaName>area</AreaName></Area>" +
+/// Whatever it is asked for, the platform tells this: an area that contains itself, with the id of its
+/// domain.
+const QByteArray circle = "<Domain><DomainID>1</DomainID><DomainName>top</DomainName></Domain>"
+                          "<Area><AreaID>1</AreaID><AreaName>area</AreaName></Area>" +
                           unit("101", "000", 0) + unit("101", "001", 1) + unit("101", "201", 2) +
                           unit("101", "400", 4) + unit("101", "500", 5) + //
                           unit("102", "000", 0) + unit("102", "001", 1);
@@ -64,6 +67,7 @@ class DeviceTreeTest : public Test
 private slots:
     void readsEachBranchOnce();
     void asksAgain();
+    void leavesSilentAreasForLater();
     void readsFencesAndRoutes();
 };
 
@@ -99,6 +103,33 @@ void DeviceTreeTest::asksAgain()
     QTRY_COMPARE(loaded.size(), 1);
     QCOMPARE(failed.size(), 3);
     QCOMPARE(devices.GetVideoRequests().size(), client.platform.devices().size());
+
+    // The user may see nothing, until somebody lets them.
+    QSignalSpy foundEmpty(&tree, &DeviceTree::foundEmpty);
+    client.platform.reply("DeviceListReq", {.document = "<Nothing/>"}, 2);
+    tree.load();
+    QTRY_COMPARE(loaded.size(), 2);
+    QCOMPARE(foundEmpty.size(), 2);
+}
+
+void DeviceTreeTest::leavesSilentAreasForLater()
+{
+    SignedIn client;
+    Clock::advance(1ms); // short pauses from now on
+    CManageList devices;
+    DeviceTree tree(*client.library, devices);
+    QSignalSpy loaded(&tree, &DeviceTree::loaded);
+    client.platform.reply("DeviceListReq", {.delay = 500ms, .document = circle});
+    tree.load();
+    QTRY_COMPARE(client.platform.received("DeviceListReq").size(), size_t(1));
+    client.platform.reply("DeviceListReq", {.silent = true});
+    QVERIFY(loaded.wait());
+    QCOMPARE(describe(tree, devices), u"top(area,101/000(101/001,101/201))"_s);
+    QVERIFY(!tree.isComplete());
+
+    client.platform.reply("DeviceListReq", {.document = circle});
+    QTRY_VERIFY(tree.isComplete());
+    QCOMPARE(loaded.size(), 2);
 }
 
 void DeviceTreeTest::readsFencesAndRoutes()

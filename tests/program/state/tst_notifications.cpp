@@ -252,7 +252,10 @@ void NotificationsTest::alarms_data()
 
     row("motion", Shell::alarm(273),
         QStringList{u"blink"_s, u"row car 1: fronttext"_s, u"event fronttext"_s} + usual);
-    row("motion ends", Shell::alarm(257, 1, false), {u"row car 1: fronttext"_s, u"event fronttext"_s});
+    row("motion ends", Shell::alarm(257, 1, false),
+        {u"row car 1: fronttext (ended)"_s, u"event fronttext (ended)"_s});
+    row("disk fault ends", Shell::alarm(276, 1, false),
+        {u"row source: text (ended)"_s, u"event Disk fault (ended)"_s});
     row("motion of an unknown device", Shell::alarm(257, 999), {});
     row("video loss", Shell::alarm(274), QStringList{u"row source: text"_s, u"event Video loss"_s} + usual);
     row("vehicle alarm", Shell::alarm(1536), QStringList{u"blink"_s, u"event text"_s} + usual);
@@ -264,6 +267,10 @@ void NotificationsTest::alarms_data()
     row("lock alarm of the other edition", Shell::alarm(1650), {});
     row("lock alarm", Shell::alarm(1650), QStringList{u"blink"_s, u"event text"_s} + usual,
         ClientMode::Locks);
+
+    AlarmInfo endless = Shell::alarm(1536);
+    endless.alarmText.fill(u'x', 1'000'000);
+    row("endless text", endless, QStringList{u"blink"_s, "event "_L1 + QString(127, u'x')} + usual);
 
     AlarmInfo card = Shell::alarm(1664);
     card.ICCardID = u"12340"_s;

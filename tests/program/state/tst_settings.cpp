@@ -193,6 +193,13 @@ void SettingsTest::remembersLogins()
     QCOMPARE(users.current(), &users.entries()[0]);
     QCOMPARE(users.current()->password, password.left(32));
 
+    // Neither a damaged list nor a key that cannot be read is replaced for good.
+    const QByteArray list = *readFile(file);
+    writeFile(file, "<User><userInf");
+    QVERIFY(!RememberedUsers().ReadUserFile());
+    QCOMPARE(*readFile(file + ".damaged"_L1), "<User><userInf");
+    writeFile(file, list);
+
     // Another user of this machine cannot read the passwords, but must not destroy them either.
     const QString key = Folders::settings() + "/user.key"_L1;
     QVERIFY(QFile::rename(key, key + "x"_L1));
@@ -200,6 +207,9 @@ void SettingsTest::remembersLogins()
     QCOMPARE(users.entries()[0].password, QString());
     QVERIFY(users.remember(u"new"_s, 1, u"c"_s, u"c"_s));
     QFile::remove(key);
+    QVERIFY(QDir().mkdir(key)); // there, but it cannot be read
+    QVERIFY(!users.remember(u"new"_s, 1, u"c"_s, u"c"_s));
+    QVERIFY(QDir().rmdir(key));
     QVERIFY(QFile::rename(key + "x"_L1, key));
     QVERIFY(users.ReadUserFile());
     QCOMPARE(users.entries()[0].password, password.left(32));
