@@ -75,7 +75,7 @@ SearchPane::SearchPane(CDunmarrowApp& app, DeviceModel::Contents contents)
         opensNext = false;
         lookAgain();
     });
-    connect(devices, &QTreeView::activated, this, &SearchPane::OpenSelected);
+    connect(devices, &QTreeView::doubleClicked, this, &SearchPane::OpenSelected);
     connect(searchButton, &CPngButton::clicked, this, [this] {
         if (selected())
             OpenSelected();
@@ -211,6 +211,6 @@ bool SearchPane::PreTranslateMessage(QKeyEvent* key)
 {
     const bool isEnter = key->key() == Qt::Key_Return || key->key() == Qt::Key_Enter;
     if (isEnter && !deviceSearch->onEnter() && devices->hasFocus())
-        emit devices->activated(devices->currentIndex());
+        OpenSelected();
     return CCuDialog::PreTranslateMessage(key);
 }

@@ -58,15 +58,14 @@ LiveVideo::~LiveVideo()
     if (window)
         VxPlayDelPlayWnd(handle, window);
     // Whoever records waits for the disk here.
-    runInBackground(
-        [player = handle, isRecorded = isRecording(), failed = std::move(recordFailed), end = end] {
-            std::unique_lock lock(end->mutex);
-            end->reached = true;
-            lock.unlock();
-            if (isRecorded && !VxPlayStoplocalrecord(player) && failed)
-                callOnGuiThread(failed);
-            VxPlayDestroyPlayInstance(player);
-        });
+    runInBackground([player = handle, isRecorded = isRecording(), failed = std::move(recordFailed),
+                     firstFile = firstFile] {
+        if (firstFile.valid())
+            firstFile.wait();
+        if (isRecorded && !VxPlayStoplocalrecord(player) && failed)
+            callOnGuiThread(failed);
+        VxPlayDestroyPlayInstance(player);
+    });
 }
 
 void LiveVideo::onStatus()
@@ -141,12 +140,15 @@ void LiveVideo::makeFirstFile()
             guard->stopRecord();
         }
     };
+    const auto made = std::make_shared<std::promise<void>>();
+    firstFile = made->get_future().share();
     changingFile.start(
-        [stop, player = handle, end = end, folder = recordFolder, id = channel.GUID, type = recordType,
+        [made, stop, player = handle, folder = recordFolder, id = channel.GUID, type = recordType,
          extension = extensionOf(recordType)] {
             const QString path = NewMediaPath(folder, id, extension);
-            const std::lock_guard lock(end->mutex);
-            return !path.isEmpty() && !end->reached && VxPlayStartlocalrecord(player, path, type, stop);
+            const bool begun = !path.isEmpty() && VxPlayStartlocalrecord(player, path, type, stop);
+            made->set_value();
+            return begun;
         },
         [this](bool begun) {
             if (!begun) {

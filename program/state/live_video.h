@@ -1,5 +1,7 @@
 #pragma once
 
+#include <future>
+
 #include <QTimer>
 
 #include "program/state/video_instance.h"
@@ -85,11 +87,5 @@ private:
     std::function<void()> recordFailed; ///< until it was told
     QTimer fileFull;
     BackgroundRequest changingFile;
-    /// Keeps a recording from beginning, in the background, after the video has ended there.
-    struct End
-    {
-        std::mutex mutex;
-        bool reached = false;
-    };
-    const std::shared_ptr<End> end = std::make_shared<End>();
+    std::shared_future<void> firstFile; ///< once it is made, or not
 };
