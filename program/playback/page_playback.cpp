@@ -97,19 +97,19 @@ void CPagePlayback::PlayChannel(const VideoRequest& device)
         showMessage(LoadText(1255), LoadText(1209), MessageKind::Notice);
         return;
     }
-    show({}, {});
+    showFound({}, {});
     const QDateTime from = leftPane->from(), to = leftPane->to();
     bottomPane->timeLine().SetTimeRange(from.date(), to.date());
     for (size_t i = 0; i < cameras.size(); ++i)
         windows->GetGridWindow(int(i))->ShowSearch();
     search.findFiles(cameras, leftPane->place(), from, to,
                      [this, place = leftPane->place()](const std::vector<RecordSearch::Recordings>& found) {
-                         show(found, place);
+                         showFound(found, place);
                      });
 }
 
 /// Windows without a channel are emptied.
-void CPagePlayback::show(const std::vector<RecordSearch::Recordings>& found, const RecordPlace& place)
+void CPagePlayback::showFound(const std::vector<RecordSearch::Recordings>& found, const RecordPlace& place)
 {
     for (int i = 0; i < RecordGroup::Size; ++i) {
         const bool isFound = size_t(i) < found.size();
@@ -210,7 +210,7 @@ void CPagePlayback::ResetContent()
 {
     search.cancel();
     recordings.stop();
-    show({}, {});
+    showFound({}, {});
     for (CRecFileDownDlg* dialog : downloads) {
         if (dialog)
             dialog->close();

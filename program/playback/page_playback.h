@@ -35,7 +35,7 @@ public:
     void ResetContent() override;
 
 private:
-    void show(const std::vector<RecordSearch::Recordings>& found, const RecordPlace& place);
+    void showFound(const std::vector<RecordSearch::Recordings>& found, const RecordPlace& place);
     void connectGroup();
     void onToolBar(CToolbarPlayBack::Command command);
     void showSelected();

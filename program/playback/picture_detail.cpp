@@ -162,7 +162,9 @@ void CViewPlayBackPicDetail::drawList(QPainter& painter) const
 {
     painter.fillRect(listArea(), QColor(Theme::bar));
     for (int i = first; i < std::min(first + Rows, pictures.count()); ++i) {
-        const QRect place = row(i - first);
+        QRect place = row(i - first);
+        if (const QSize size = pictures.image(i).size(); !size.isEmpty())
+            place.setSize(size.scaled(place.size(), Qt::KeepAspectRatio));
         painter.fillRect(place, QColor(Theme::well));
         painter.drawImage(place, pictures.image(i));
         if (i == chosen) {

@@ -6,8 +6,11 @@
 
 CMngPlayBack::CMngPlayBack(CDunmarrowApp& app, RecordGroup& group) : app(app)
 {
-    for (int i = 0; i < RecordGroup::Size; ++i)
-        addWindow(new CDlgPlayBack(app, group.channel(i)));
+    for (int i = 0; i < RecordGroup::Size; ++i) {
+        auto window = new CDlgPlayBack(app, group.channel(i));
+        addWindow(window);
+        window->ReloadTexts(); // now that it has its number
+    }
     setAcceptDrops(true);
 }
 

@@ -15,8 +15,8 @@ void RecordedChannel::assign(RecordSearch::Recordings recordings, const RecordPl
     found = std::move(recordings);
     source = place;
     reason = found.result;
-    current = State::Empty;
-    enter(found.files.empty() ? State::Empty : State::Ready);
+    current = found.files.empty() ? State::Empty : State::Ready;
+    emit stateChanged(); // also when only the channel is another one
 }
 
 void RecordedChannel::setWindow(VxPlayWnd* next)
