@@ -68,7 +68,7 @@ void AlarmRecorderTest::recordsTheRestOnceOneIsFree()
         if (asked < 20 && vehicles.insert(camera.PUID.text()).second) {
             recorder.RequestAlarmRecord(camera.PUID, 0b1111);
             asked = int(std::ranges::count_if(client.cameras, [&](const VideoRequest& other) {
-                return vehicles.contains(other.PUID.text());
+                return vehicles.contains(other.PUID.text()) && other.GUID.channelNumber() <= 4;
             }));
         }
     }

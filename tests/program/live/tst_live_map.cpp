@@ -170,7 +170,8 @@ void LiveMapTest::goesToVehicles()
     QVERIFY(isInTheMiddle(second));
     QCOMPARE(live.tree.currentIndex(), live.item(live.id(1)));
 
-    // An alarm moves the map, but not what the operator has selected.
+    // An alarm moves the map of an operator who does nothing, but not what is selected.
+    Clock::advance(6s);
     live.platform.raiseAlarm(0, AlarmKind::VehicleAlarm);
     QTRY_VERIFY(isInTheMiddle(first));
     QCOMPARE(live.tree.currentIndex(), live.item(live.id(1)));

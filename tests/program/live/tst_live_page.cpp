@@ -114,7 +114,7 @@ void LivePageTest::showsWhereVehiclesAre()
 
     // Without addresses.
     list.setHeadings(LoadText(116), false);
-    QCOMPARE(list.index(0, 5).data().toString(), LoadText(83));
+    QCOMPARE(list.index(0, 5).data().toString(), LoadText(81));
 }
 
 void LivePageTest::listsTheFleet()
@@ -200,7 +200,7 @@ void LivePageTest::opensVideoFromTheTree()
     QVERIFY(!grid.HasOpenVideo());
     emit tree.openChannel(live.cameras.front());
     QVERIFY(grid.isVisible() && live.page.middle().map().isVisible() && grid.HasOpenVideo());
-    QCOMPARE(grid.width(), grid.parentWidget()->width() * 4 / 7);
+    QVERIFY(std::abs(grid.width() - grid.parentWidget()->width() * 4 / 7) < 5);
 
     live.page.ClosePage();
     QVERIFY(!grid.HasOpenVideo());

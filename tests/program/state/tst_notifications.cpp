@@ -253,9 +253,9 @@ void NotificationsTest::alarms_data()
     row("motion", Shell::alarm(273),
         QStringList{u"blink"_s, u"row car 1: fronttext"_s, u"event fronttext"_s} + usual);
     row("motion ends", Shell::alarm(257, 1, false),
-        {u"row car 1: fronttext (ended)"_s, u"event fronttext (ended)"_s});
+        {u"row car 1: fronttext\u00A0(ended)"_s, u"event fronttext\u00A0(ended)"_s});
     row("disk fault ends", Shell::alarm(276, 1, false),
-        {u"row source: text (ended)"_s, u"event Disk fault (ended)"_s});
+        {u"row source: text\u00A0(ended)"_s, u"event Disk fault\u00A0(ended)"_s});
     row("motion of an unknown device", Shell::alarm(257, 999), {});
     row("video loss", Shell::alarm(274), QStringList{u"row source: text"_s, u"event Video loss"_s} + usual);
     row("vehicle alarm", Shell::alarm(1536), QStringList{u"blink"_s, u"event text"_s} + usual);
