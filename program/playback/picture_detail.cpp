@@ -162,9 +162,11 @@ void CViewPlayBackPicDetail::drawList(QPainter& painter) const
 {
     painter.fillRect(listArea(), QColor(Theme::bar));
     for (int i = first; i < std::min(first + Rows, pictures.count()); ++i) {
-        QRect place = row(i - first);
+        const QRect room = row(i - first);
+        QRect place = room;
         if (const QSize size = pictures.image(i).size(); !size.isEmpty())
-            place.setSize(size.scaled(place.size(), Qt::KeepAspectRatio));
+            place.setSize(size.scaled(room.size(), Qt::KeepAspectRatio));
+        place.moveCenter(room.center());
         painter.fillRect(place, QColor(Theme::well));
         painter.drawImage(place, pictures.image(i));
         if (i == chosen) {

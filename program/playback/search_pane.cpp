@@ -5,6 +5,7 @@
 #include <QHBoxLayout>
 #include <QKeyEvent>
 #include <QLabel>
+#include <QMenu>
 
 #include "program/controls/png_button.h"
 #include "program/controls/texts.h"
@@ -76,6 +77,8 @@ SearchPane::SearchPane(CDunmarrowApp& app, DeviceModel::Contents contents)
         lookAgain();
     });
     connect(devices, &QTreeView::doubleClicked, this, &SearchPane::OpenSelected);
+    devices->setContextMenuPolicy(Qt::CustomContextMenu);
+    connect(devices, &QWidget::customContextMenuRequested, this, &SearchPane::showMenu);
     connect(searchButton, &CPngButton::clicked, this, [this] {
         if (selected())
             OpenSelected();
@@ -85,6 +88,16 @@ SearchPane::SearchPane(CDunmarrowApp& app, DeviceModel::Contents contents)
     connect(days, &CNewCalendarWnd::monthChanged, this, &SearchPane::scan);
     connect(serverList, &QComboBox::activated, this, &SearchPane::scan);
     connect(&again, &QTimer::timeout, this, &SearchPane::lookAgain);
+}
+
+void SearchPane::showMenu(QPoint place)
+{
+    const QPersistentModelIndex item = devices->indexAt(place);
+    if (!devices->devices().hasChildren(item) || !item.isValid())
+        return;
+    QMenu menu(this);
+    menu.addAction(LoadText(36), this, [this, item] { devices->expandRecursively(item); });
+    menu.exec(devices->viewport()->mapToGlobal(place));
 }
 
 // --- What is recorded, and where ---

@@ -62,6 +62,7 @@ protected:
 
 private:
     void findServers();
+    void showMenu(QPoint place);
     void showTrouble(quint32 text);
 
     DeviceTreeView* devices;

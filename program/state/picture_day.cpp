@@ -29,6 +29,7 @@ void PictureDay::open(const VideoRequest& channel, const VodServerEntry& from, Q
     server = from;
     day = next;
     place = cacheFolder() + u'/' + safeFileName(channel.GUID.text()) + u'/' + day.toString(Qt::ISODate);
+    runInBackground([kept = place] { LimitPictureCache(cacheFolder(), mostCached, kept); });
     stop = std::make_shared<WakeEvent>();
     listing.start([vod = MakeVodServer(library, channel, server), id = channel.GUID, day = day,
                    folder = place, stop = stop] { return list(vod, id, day, folder, *stop); },
@@ -53,7 +54,6 @@ void PictureDay::close()
 PictureDay::Listing PictureDay::list(const VodServer& server, const DeviceId& channel, QDate day,
                                      const QString& folder, const WakeEvent& stop)
 {
-    LimitPictureCache(cacheFolder(), mostCached, folder);
     const VodFileList files = vod_getFileList(server, channel, VodType::Pictures, timeOf(day, {0, 0}),
                                               timeOf(day, {23, 59, 59}), stop);
     Listing listing;

@@ -1,4 +1,8 @@
+#include <QComboBox>
+#include <QDateTimeEdit>
+#include <QDir>
 #include <QLabel>
+#include <QPushButton>
 #include <QSignalSpy>
 
 #include "program/controls/platform_day.h"
@@ -52,21 +56,33 @@ class PlaybackTest : public Test
 
 private slots:
     void initTestCase() { Theme::apply(); }
+    void camerasPlayTogether_data();
     void camerasPlayTogether();
+    void downloadsSayHowTheyEnd();
     void windowsWithoutACameraAreEmptied();
     void failuresAreToldAndAskedAgain();
     void camerasPlayBesideTheMap();
     void aDriveIsListed();
 };
 
+void PlaybackTest::camerasPlayTogether_data()
+{
+    QTest::addColumn<int>("location");
+    QTest::newRow("recorder in the vehicle") << 0;
+    QTest::newRow("storage server") << 1;
+}
+
 void PlaybackTest::camerasPlayTogether()
 {
+    QFETCH(int, location);
     Recorded recorded;
     CPagePlayback& page = recorded.page;
+    page.left().findChild<QComboBox*>()->setCurrentIndex(location);
     RecordGroup& group = page.group();
     recorded.open(recorded.cameras.front().PUID);
     QTRY_COMPARE_WITH_TIMEOUT(group.state(), RecordGroup::State::Ready, 10'000);
     QVERIFY(page.bottom().timeLine().GetSegmentCount(0) > 0);
+    QCOMPARE(page.left().place().has_value(), location == 1);
 
     recorded.press(CToolbarPlayBack::Play);
     QTRY_COMPARE_WITH_TIMEOUT(group.channel(0).state(), RecordedChannel::State::Playing, firstPicture);
@@ -96,6 +112,36 @@ void PlaybackTest::camerasPlayTogether()
     page.ClosePage();
     QCOMPARE(group.state(), RecordGroup::State::Empty);
     QVERIFY(!page.grid().HasOpenVideo());
+}
+
+void PlaybackTest::downloadsSayHowTheyEnd()
+{
+    Recorded recorded;
+    recorded.open(recorded.cameras.front().PUID);
+    QTRY_COMPARE_WITH_TIMEOUT(recorded.page.group().state(), RecordGroup::State::Ready, 10'000);
+    recorded.press(CToolbarPlayBack::Download);
+    auto dialog = recorded.page.findChild<CRecFileDownDlg*>();
+    const auto times = dialog->findChildren<QDateTimeEdit*>(); // from, to
+    const auto says = [dialog](quint32 text) {
+        return std::ranges::any_of(dialog->findChildren<QLabel*>(),
+                                   [text](const QLabel* label) { return label->text() == LoadText(text); });
+    };
+    const auto start = [dialog] {
+        for (QPushButton* button : dialog->findChildren<QPushButton*>()) {
+            if (button->text() == LoadText(717))
+                button->click();
+        }
+    };
+    const QDateTime begin = times[0]->dateTime();
+    times[1]->setDateTime(begin);
+    start();
+    QVERIFY(says(729) && !dialog->download().isRunning());
+    times[1]->setDateTime(begin.addSecs(20));
+    start();
+    QVERIFY(dialog->download().isRunning());
+    QTRY_VERIFY_WITH_TIMEOUT(says(1518), 20'000);
+    const QDir folder(recorded.app.settings.DownRecord + u'/' + recorded.cameras.front().GUName);
+    QCOMPARE(folder.entryList(QDir::Files).size(), 1);
 }
 
 void PlaybackTest::windowsWithoutACameraAreEmptied()
