@@ -200,7 +200,7 @@ void LivePageTest::opensVideoFromTheTree()
     QVERIFY(!grid.HasOpenVideo());
     emit tree.openChannel(live.cameras.front());
     QVERIFY(grid.isVisible() && live.page.middle().map().isVisible() && grid.HasOpenVideo());
-    QVERIFY(std::abs(grid.width() - grid.parentWidget()->width() * 4 / 7) < 5);
+    QVERIFY(std::abs(grid.width() - grid.parentWidget()->width() * 4 / 7) <= 1);
 
     live.page.ClosePage();
     QVERIFY(!grid.HasOpenVideo());
