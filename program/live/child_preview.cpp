@@ -64,6 +64,7 @@ void CChildPreview::SetLayout(Layout next)
     QList<int> widths;
     for (int i = 0; i < area->count(); ++i)
         widths.append(area->widget(i) == mapPane ? mapWidth : windowWidth);
+    area->refresh(); // else it doesn't know yet which handles are shown
     area->setSizes(widths);
     OnShowPage(isShown);
     title->SetMode(int(layout));

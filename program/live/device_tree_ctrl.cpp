@@ -72,6 +72,7 @@ void CDeviceTreeCtrl::ResetContent()
     followed = tracked = {};
     model.rebuild();
     checkedItems.clear();
+    tellLoading({});
 }
 
 void CDeviceTreeCtrl::Open(const QModelIndex& index)

@@ -33,7 +33,6 @@ public:
     /// Asks for everything, until the platform has told it. What was loaded before stays until then. A domain
     /// or area that doesn't answer is left out, and asked for again later: then everything is loaded anew.
     void load();
-    bool isLoading() const { return loading; }
     /// Nothing is left out: a device that isn't there is gone.
     bool isComplete() const { return silent.empty(); }
     /// Stops loading; what was loaded before stays.

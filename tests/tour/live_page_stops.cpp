@@ -92,7 +92,11 @@ void lists(Tour& tour)
         tour.platform->raiseAlarm(i, AlarmKind::Motion, true, "001");
     }
     tour.waitFor("an alarm", [alarms] { return alarms->topLevelItemCount() > 2; });
+    CMngPreview* grid = openWindows(tour, 4);
+    emit tour.app.events.channelAlarmChanged(grid->GetGridWindow(1)->GetVideoRequest().GUID, true);
     tour.picture(u"live-alarm"_s, live.frame);
+    grid->StopAllVideo();
+    live.page->middle().SetLayout(CChildPreview::Layout::Map);
     const char* const names[] = {"vehicles", "alarms", "events"};
     const auto tabs = bottom.findChildren<CPngButton*>();
     for (size_t i = 0; i < std::size(names); ++i) {

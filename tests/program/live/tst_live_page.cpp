@@ -1,6 +1,7 @@
 #include <QAbstractItemModelTester>
 #include <QCursor>
 #include <QLineEdit>
+#include <QSignalSpy>
 #include <QSplitter>
 #include <QTableView>
 
@@ -69,6 +70,7 @@ private slots:
     void listsTheFleet();
     void keepsTheLatestAlarms();
     void opensVideoFromTheTree();
+    void keepsWhatBelongsToSilentAreas();
     void searchesForTheTextAsItStands();
     void slidesTheListOut();
     void fitsEveryScreen();
@@ -200,10 +202,41 @@ void LivePageTest::opensVideoFromTheTree()
     QVERIFY(!grid.HasOpenVideo());
     emit tree.openChannel(live.cameras.front());
     QVERIFY(grid.isVisible() && live.page.middle().map().isVisible() && grid.HasOpenVideo());
-    QVERIFY(std::abs(grid.width() - grid.parentWidget()->width() * 4 / 7) < 5);
+    QVERIFY(std::abs(grid.width() - grid.parentWidget()->width() * 4 / 7) <= 1);
 
     live.page.ClosePage();
     QVERIFY(!grid.HasOpenVideo());
+}
+
+/// After an outage some areas don't answer yet: the operator's ticks and videos there are not lost.
+void LivePageTest::keepsWhatBelongsToSilentAreas()
+{
+    LivePage live;
+    const VideoRequest& camera = live.cameras.front();
+    const DeviceModel& devices = live.page.left().tree().devices();
+    const CMngPreview& grid = live.page.middle().grid();
+    const auto vehicle = [&] { return devices.find(camera.PUID.channel(DeviceId::Node)); };
+    live.page.left().tree().devices().setData(vehicle(), Qt::Checked, Qt::CheckStateRole);
+    emit live.page.left().tree().openChannel(camera);
+
+    const auto asked = [&live] { return live.platform.received("DeviceListReq").size(); };
+    const size_t before = asked();
+    QSignalSpy loaded(&live.app.deviceTree, &DeviceTree::loaded);
+    live.platform.reply("DeviceListReq", {.delay = 500ms});
+    live.app.deviceTree.load();
+    QTRY_COMPARE(asked(), before + 1);
+    live.platform.reply("DeviceListReq", {.silent = true}); // from the areas on
+    QTRY_VERIFY(asked() > before + 1);
+    const auto endWaits = [&live] { CancelWaitting(live.app.library); }; // instead of 10 seconds for each
+    QTRY_VERIFY_WITH_TIMEOUT((endWaits(), loaded.size() == 1), 20'000);
+    QVERIFY(!vehicle().isValid());
+    QVERIFY(grid.IsOpen(camera.GUID));
+
+    live.platform.reply("DeviceListReq", {}, 0);
+    live.app.deviceTree.load();
+    QVERIFY(loaded.wait());
+    QCOMPARE(vehicle().data(Qt::CheckStateRole).value<Qt::CheckState>(), Qt::Checked);
+    QVERIFY(grid.IsOpen(camera.GUID));
 }
 
 void LivePageTest::searchesForTheTextAsItStands()

@@ -347,8 +347,11 @@ void WindowsTest::raisesTheVisibleWindow()
     QSignalSpy startedAgain(&first, &SingleInstance::startedAgain);
     QVERIFY(!second.claim());
     QTRY_VERIFY(!startedAgain.empty());
-    visible<CLoginDlg>()->showMinimized();
+    const auto login = visible<CLoginDlg>();
+    login->showMinimized();
     program.windows->raise();
+    QVERIFY(!login->isMinimized());
+    QTRY_VERIFY(login->isActiveWindow());
 }
 
 void WindowsTest::labelsEveryWindowInTheNewLanguage()
