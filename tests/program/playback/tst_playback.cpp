@@ -10,6 +10,7 @@
 #include "program/controls/texts.h"
 #include "program/playback/map_playback.h"
 #include "program/playback/page_playback.h"
+#include "program/views/picture_surface.h"
 #include "support/base/seam.h"
 #include "tests/program/live/client.h"
 
@@ -58,6 +59,7 @@ private slots:
     void initTestCase() { Theme::apply(); }
     void camerasPlayTogether_data();
     void camerasPlayTogether();
+    void windowsSayWhatHappens();
     void downloadsSayHowTheyEnd();
     void windowsWithoutACameraAreEmptied();
     void failuresAreToldAndAskedAgain();
@@ -112,6 +114,37 @@ void PlaybackTest::camerasPlayTogether()
     page.ClosePage();
     QCOMPARE(group.state(), RecordGroup::State::Empty);
     QVERIFY(!page.grid().HasOpenVideo());
+}
+
+void PlaybackTest::windowsSayWhatHappens()
+{
+    Recorded recorded;
+    RecordGroup& group = recorded.page.group();
+    recorded.open(recorded.cameras.front().PUID);
+    QTRY_COMPARE_WITH_TIMEOUT(group.state(), RecordGroup::State::Ready, 10'000);
+    recorded.press(CToolbarPlayBack::Play);
+    const auto isPlaying = [&group](int window) {
+        return group.channel(window).state() == RecordedChannel::State::Playing;
+    };
+    QTRY_VERIFY_WITH_TIMEOUT(isPlaying(0) && isPlaying(1), firstPicture);
+    const auto says = [&recorded](int window) {
+        return recorded.page.grid().GetGridWindow(window)->findChild<PlayerSurface*>()->said();
+    };
+
+    // A silent camera holds up the others for five seconds at most.
+    const QString silent = group.channel(0).recordings().channel.GUID.text();
+    recorded.platform.stallRecordings(true, silent);
+    emit recorded.page.bar().modeChosen(VxPlayMode::EightTimes); // it has some seconds left
+    QTRY_COMPARE_WITH_TIMEOUT(says(0), LoadText(1515), 30'000);
+    const QDateTime then = group.time();
+    QTRY_VERIFY_WITH_TIMEOUT(group.time() > then.addSecs(8), 10'000);
+    QVERIFY(isPlaying(1) && says(1).isEmpty());
+    recorded.platform.stallRecordings(false, silent);
+    QTRY_VERIFY_WITH_TIMEOUT(isPlaying(0) && says(0).isEmpty(), 20'000);
+
+    // Stopped, they are at their usual speed again.
+    recorded.press(CToolbarPlayBack::Stop);
+    QCOMPARE(group.mode(), VxPlayMode::Normal);
 }
 
 void PlaybackTest::downloadsSayHowTheyEnd()
