@@ -43,6 +43,9 @@ CDlgLocalParam::CDlgLocalParam(CDunmarrowApp& app)
       saveButton(new QPushButton),
       status(new QLabel)
 {
+    for (QComboBox* box : {map, closeAfter})
+        box->setSizeAdjustPolicy(QComboBox::AdjustToContents);
+
     QGridLayout* folderGrid = makeGrid();
     addFolder(folderGrid, 636, &SysConfig::Capture);
     addFolder(folderGrid, 637, &SysConfig::Record);

@@ -6,6 +6,7 @@
 #include <QTreeWidget>
 
 #include "program/alarmlog/alarm_proj.h"
+#include "program/alarmlog/lock_alarm_detail.h"
 #include "program/alarmlog/log_list.h"
 #include "program/alarmlog/page_local_param.h"
 #include "program/controls/check_list.h"
@@ -112,6 +113,22 @@ void lockSettings(Tour& tour)
     tour.app.settings.clientMode = mode;
 }
 
+/// The positions of a drive, each with its address.
+void lockDetail(Tour& tour)
+{
+    TrackAddresses track(tour.app.addressFinder());
+    std::vector<TrackAddresses::Position> positions;
+    for (int minute = 0; minute < 20; ++minute)
+        positions.push_back(
+            {u"2026-03-07 09:%1:00"_s.arg(minute + 10), 113.2 + minute * 0.002, 25.35, minute % 7 != 6});
+    track.add(positions);
+    CLockAlarmDetail window(tour.app, track, tour.find<CMainFrame>());
+    window.show();
+    track.start();
+    tour.waitFor("addresses", [&track] { return !track.isRunning(); });
+    tour.picture(u"lock-detail"_s, &window);
+}
+
 /// A table with every kind of cell, usable and not.
 void cells(Tour& tour)
 {
@@ -143,4 +160,4 @@ void cells(Tour& tour)
 } // namespace
 
 const std::vector<Stop> settingsStops = {
-    {"settings", settings}, {"settings-locks", lockSettings}, {"cells", cells}};
+    {"settings", settings}, {"settings-locks", lockSettings}, {"lock-detail", lockDetail}, {"cells", cells}};

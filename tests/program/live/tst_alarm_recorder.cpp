@@ -39,7 +39,7 @@ void AlarmRecorderTest::recordsUntilAMinuteAfterTheLastAlarm()
     Client client;
     AlarmRecorder& recorder = client.app.recorder;
     const DeviceId vehicle = client.cameras[0].PUID;
-    recorder.RequestAlarmRecord(vehicle, 0b0001);
+    emit client.app.linkage.RequestAlarmRecord(vehicle, 0b0001);
     recorder.RequestAlarmRecord(vehicle, 0b0010); // another alarm, another camera
     QCOMPARE(recorder.recording(), 2);
     QTRY_COMPARE_WITH_TIMEOUT(recordings(client, false).size(), 2, firstPicture);
