@@ -116,7 +116,7 @@ void lockSettings(Tour& tour)
 /// The positions of a drive, each with its address.
 void lockDetail(Tour& tour)
 {
-    TrackAddresses track(tour.app.addressFinder());
+    TrackAddresses track(tour.app.addressLookup());
     std::vector<TrackAddresses::Position> positions;
     for (int minute = 0; minute < 20; ++minute)
         positions.push_back(
