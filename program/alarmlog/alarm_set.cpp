@@ -37,9 +37,9 @@ CDlgAlarmSet::CDlgAlarmSet(CDunmarrowApp& app)
     left->addWidget(projects, 1);
     left->addLayout(projectButtons);
     auto lists = new QHBoxLayout;
-    lists->addLayout(left, 2);
+    lists->addLayout(left);
     lists->addWidget(assignButton, 0, Qt::AlignVCenter);
-    lists->addWidget(alarms, 3);
+    lists->addWidget(alarms, 1);
     auto foot = new QHBoxLayout;
     foot->addWidget(status, 1);
     foot->addWidget(saveButton);

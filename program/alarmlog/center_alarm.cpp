@@ -131,15 +131,20 @@ void CDlgCenterAlarm::discard()
 
 void CDlgCenterAlarm::FillDeviceCombo()
 {
+    QStringList names;
+    std::vector<DeviceId> ids;
+    for (const VideoRequest& device : app.devices.GetVideoRequests()) {
+        names.append(device.PUName);
+        ids.push_back(device.PUID);
+    }
+    if (names == vehicleNames && ids == vehicleIds)
+        return; // the operator may be choosing
+
     const int before = vehicle->chosen();
     const DeviceId chosen = before < 0 ? DeviceId() : vehicleIds[size_t(before)];
     const QString typed = vehicle->currentText();
-    QStringList names;
-    vehicleIds.clear();
-    for (const VideoRequest& device : app.devices.GetVideoRequests()) {
-        names.append(device.PUName);
-        vehicleIds.push_back(device.PUID);
-    }
+    vehicleIds = std::move(ids);
+    vehicleNames = names;
     vehicle->clear();
     vehicle->addItems(names);
     const auto again = std::ranges::find(vehicleIds, chosen);

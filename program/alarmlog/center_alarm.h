@@ -50,6 +50,7 @@ private:
     QRadioButton* areaButton;
     CComboBoxExt* vehicle;
     std::vector<DeviceId> vehicleIds; ///< of the entries
+    QStringList vehicleNames;
     QLineEdit* area;
     QPushButton* chooseButton;
     QString areaId;

@@ -27,7 +27,9 @@ QLabel* addLabel(QGridLayout* grid, int row)
 QGridLayout* makeGrid()
 {
     auto grid = new QGridLayout;
-    grid->setColumnMinimumWidth(0, 180);
+    grid->setSpacing(8);                 // not that of the layout around it
+    grid->setColumnMinimumWidth(0, 240); // for the longest label
+    grid->setColumnMinimumWidth(1, 110);
     return grid;
 }
 } // namespace
@@ -41,6 +43,9 @@ CDlgLocalParam::CDlgLocalParam(CDunmarrowApp& app)
       saveButton(new QPushButton),
       status(new QLabel)
 {
+    for (QComboBox* box : {map, closeAfter})
+        box->setSizeAdjustPolicy(QComboBox::AdjustToContents);
+
     QGridLayout* folderGrid = makeGrid();
     addFolder(folderGrid, 636, &SysConfig::Capture);
     addFolder(folderGrid, 637, &SysConfig::Record);

@@ -45,12 +45,15 @@ CLogUserDlg::CLogUserDlg(CDunmarrowApp& app)
     userGroup->setFixedWidth(330);
     users->setSelectionMode(QAbstractItemView::SingleSelection);
 
-    // The list of the base class moves to the right, beside that of the users.
+    // The list of the base class moves to the right, with its filter, beside that of the users.
+    auto right = new QVBoxLayout;
+    content->removeItem(filters);
+    right->addLayout(filters);
     auto lists = new QHBoxLayout;
-    const int place = content->indexOf(list);
-    content->insertLayout(place, lists, 1);
+    content->insertLayout(content->indexOf(list), lists, 1);
+    right->addWidget(list, 1);
     lists->addWidget(userGroup);
-    lists->addWidget(list, 1);
+    lists->addLayout(right, 1);
     connect(userButton, &QPushButton::clicked, this, &CLogUserDlg::queryUsers);
     ReloadTexts();
 }

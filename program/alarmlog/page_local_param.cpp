@@ -16,6 +16,12 @@ static quint32 textOf(const QTreeWidgetItem* item)
     return item->data(0, Qt::UserRole).toUInt();
 }
 
+static void enable(QTreeWidgetItem* item, bool on)
+{
+    item->setDisabled(!on);
+    item->setForeground(0, QColor(on ? Theme::text : Theme::disabled));
+}
+
 CPageLocalParam::CPageLocalParam(QWidget* parent)
     : PopupWindow(parent), tree(new QTreeWidget), title(new QLabel), stack(new QStackedWidget)
 {
@@ -46,7 +52,7 @@ void CPageLocalParam::addPage(quint32 group, quint32 title, SettingsPage* page)
         auto item = new QTreeWidgetItem(above);
         item->setData(0, Qt::UserRole, text);
         item->setText(0, LoadText(text));
-        item->setDisabled(true);
+        enable(item, false);
         return item;
     };
     if (!parent) {
@@ -56,8 +62,8 @@ void CPageLocalParam::addPage(quint32 group, quint32 title, SettingsPage* page)
     QTreeWidgetItem* item = add(parent, title);
     if (page) {
         stack->addWidget(page);
-        parent->setDisabled(false);
-        item->setDisabled(false);
+        enable(parent, true);
+        enable(item, true);
     }
     entries.push_back({title, page, item});
 }

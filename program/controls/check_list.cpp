@@ -29,11 +29,12 @@ CCheckListCtrl::CCheckListCtrl(QWidget* parent) : QTreeWidget(parent), all(new Q
 
 void CCheckListCtrl::SetHeadings(const QString& headings)
 {
+    constexpr int boxWidth = 20;
     const std::vector<ListColumn> columns = readListColumns(headings);
     setColumnCount(int(columns.size()));
     for (int i = 0; i < columnCount(); ++i) {
         headerItem()->setText(i, columns[size_t(i)].title);
-        setColumnWidth(i, columns[size_t(i)].width);
+        setColumnWidth(i, columns[size_t(i)].width + (i == 0 ? boxWidth : 0));
     }
     headerItem()->setTextAlignment(0, Qt::AlignRight | Qt::AlignVCenter);
 }

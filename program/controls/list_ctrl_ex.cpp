@@ -292,6 +292,7 @@ void CListCtrlEx::SetCellEnabled(int row, int column, bool enabled)
 {
     QTableWidgetItem* cell = item(row, column);
     cell->setFlags(cell->flags().setFlag(Qt::ItemIsEnabled, enabled));
+    cell->setData(Qt::ForegroundRole, enabled ? QVariant() : QColor(Theme::disabled));
 }
 
 bool CListCtrlEx::IsCellEnabled(int row, int column) const

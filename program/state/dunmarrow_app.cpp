@@ -20,7 +20,7 @@ CDunmarrowApp::CDunmarrowApp()
       settings(ReadSysConfig()),
       deviceTree(library, devices),
       fleet(devices, settings,
-            {.address = addressFinder(),
+            {.address = addressLookup(),
              .remark = [&library = library](const VideoRequest& vehicle) -> std::optional<QString> {
                  const auto remark = QueryGuidRemark(library, vehicle);
                  return remark ? std::optional(*remark) : std::nullopt;
@@ -113,11 +113,6 @@ void CDunmarrowApp::loadQtTexts()
         QCoreApplication::installTranslator(&qtTexts);
     else
         qWarning("Qt's Chinese texts are not installed");
-}
-
-std::function<QString(double lng, double lat)> CDunmarrowApp::addressFinder() const
-{
-    return [finder = addresses](double lng, double lat) { return finder->find(lng, lat); };
 }
 
 void CDunmarrowApp::SignOut()

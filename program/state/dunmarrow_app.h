@@ -94,9 +94,6 @@ public:
     /// Chooses a language by its index (as SysConfig::languageIndex); every window labels itself anew.
     void LoadLanguage(int languageIndex);
 
-    /// Finds the address of a place, in signed degrees: waits for the service, on any thread.
-    std::function<QString(double lng, double lat)> addressFinder() const;
-
     /// Shows a note in the corner of the screen.
     void ShowNote(NoteKind kind, const QString& text) { emit note(kind, text); }
 

@@ -6,6 +6,7 @@
 #include <QTreeWidget>
 
 #include "program/alarmlog/alarm_proj.h"
+#include "program/alarmlog/lock_alarm_detail.h"
 #include "program/alarmlog/log_list.h"
 #include "program/alarmlog/page_local_param.h"
 #include "program/controls/check_list.h"
@@ -20,6 +21,8 @@
 using namespace Qt::StringLiterals;
 
 namespace {
+constexpr QSize wide(1180, 720); ///< as on the screens of operators
+
 SettingsPage* open(CPageLocalParam* window, quint32 title)
 {
     for (QTreeWidgetItemIterator item(window->findChild<QTreeWidget*>()); *item; ++item) {
@@ -42,10 +45,16 @@ QList<QPushButton*> buttons(const QWidget* page, quint32 text)
 void pictureOfLog(const Tour& tour, CPageLocalParam* window, quint32 title, const QString& name)
 {
     const SettingsPage* page = open(window, title);
-    for (QPushButton* query : buttons(page, 417))
-        query->click();
-    for (const LogList* list : page->findChildren<LogList*>())
-        tour.waitFor("rows of a log", [list] { return list->count() > 0; });
+    tour.waitFor("rows of a log", [page] { // they may be written only now
+        const QList<LogList*> lists = page->findChildren<LogList*>();
+        const bool isFull = std::ranges::all_of(lists, [](const LogList* list) { return list->count() > 0; });
+        if (!isFull && buttons(page, 1131).isEmpty()) {
+            for (QPushButton* query : buttons(page, 417))
+                query->click();
+            QTest::qWait(500);
+        }
+        return isFull;
+    });
     tour.waitFor("the end of a log", [page] { return buttons(page, 1131).isEmpty(); });
     tour.picture(name, window);
 }
@@ -67,6 +76,7 @@ void settings(Tour& tour)
     tour.waitFor("the fleet", [&tour] { return !tour.app.deviceTree.nodes().empty(); });
     tour.find<CToolBarDlg>()->button(CToolBarDlg::Settings)->click();
     auto window = tour.find<CPageLocalParam>();
+    window->resize(wide);
     tour.picture(u"settings-general"_s, window);
 
     SettingsPage* projects = open(window, 469);
@@ -74,6 +84,8 @@ void settings(Tour& tour)
     tour.picture(u"settings-alarms"_s, window);
     tour.pictureOfPopup(u"settings-alarm-project"_s, [&] { buttons(projects, 585)[0]->click(); });
 
+    for (const int type : {LogType::Operation, LogType::DeviceState, LogType::Alarm})
+        tour.app.log.AddOperationLog(type, LoadText(229), LoadText(235));
     pictureOfLog(tour, window, 474, u"settings-local-log"_s);
     pictureOfLog(tour, window, 476, u"settings-action-log"_s);
     pictureOfLog(tour, window, 477, u"settings-login-log"_s);
@@ -91,6 +103,7 @@ void lockSettings(Tour& tour)
         CPageLocalParam window(tour.find<CMainFrame>());
         addSettingsPages(window, tour.app);
         window.present();
+        window.resize(wide);
         tour.picture(u"settings-general-locks"_s, &window);
         open(&window, 469);
         tour.picture(u"settings-alarms-locks"_s, &window);
@@ -98,6 +111,22 @@ void lockSettings(Tour& tour)
         window.close();
     }
     tour.app.settings.clientMode = mode;
+}
+
+/// The positions of a drive, each with its address.
+void lockDetail(Tour& tour)
+{
+    TrackAddresses track(tour.app.addressLookup());
+    std::vector<TrackAddresses::Position> positions;
+    for (int minute = 0; minute < 20; ++minute)
+        positions.push_back(
+            {u"2026-03-07 09:%1:00"_s.arg(minute + 10), 113.2 + minute * 0.002, 25.35, minute % 7 != 6});
+    track.add(positions);
+    CLockAlarmDetail window(tour.app, track, tour.find<CMainFrame>());
+    window.show();
+    track.start();
+    tour.waitFor("addresses", [&track] { return !track.isRunning(); });
+    tour.picture(u"lock-detail"_s, &window);
 }
 
 /// A table with every kind of cell, usable and not.
@@ -131,4 +160,4 @@ void cells(Tour& tour)
 } // namespace
 
 const std::vector<Stop> settingsStops = {
-    {"settings", settings}, {"settings-locks", lockSettings}, {"cells", cells}};
+    {"settings", settings}, {"settings-locks", lockSettings}, {"lock-detail", lockDetail}, {"cells", cells}};

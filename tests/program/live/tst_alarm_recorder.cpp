@@ -1,7 +1,8 @@
-#include <set>
+#include <map>
 
 #include <QDirIterator>
 
+#include "program/controls/texts.h"
 #include "support/base/time.h"
 #include "tests/program/live/client.h"
 
@@ -38,7 +39,7 @@ void AlarmRecorderTest::recordsUntilAMinuteAfterTheLastAlarm()
     Client client;
     AlarmRecorder& recorder = client.app.recorder;
     const DeviceId vehicle = client.cameras[0].PUID;
-    recorder.RequestAlarmRecord(vehicle, 0b0001);
+    emit client.app.linkage.RequestAlarmRecord(vehicle, 0b0001);
     recorder.RequestAlarmRecord(vehicle, 0b0010); // another alarm, another camera
     QCOMPARE(recorder.recording(), 2);
     QTRY_COMPARE_WITH_TIMEOUT(recordings(client, false).size(), 2, firstPicture);
@@ -62,14 +63,14 @@ void AlarmRecorderTest::recordsTheRestOnceOneIsFree()
     Client client({.vehicles = 12});
     AlarmRecorder& recorder = client.app.recorder;
     client.platform.stallStreams(true);
+    std::map<DeviceId, int> cameras;
+    for (const VideoRequest& camera : client.cameras)
+        ++cameras[camera.PUID];
     int asked = 0;
-    std::set<QString> vehicles;
-    for (const VideoRequest& camera : client.cameras) {
-        if (asked < 20 && vehicles.insert(camera.PUID.text()).second) {
-            recorder.RequestAlarmRecord(camera.PUID, 0b1111);
-            asked = int(std::ranges::count_if(client.cameras, [&](const VideoRequest& other) {
-                return vehicles.contains(other.PUID.text()) && other.GUID.channelNumber() <= 4;
-            }));
+    for (const auto& [vehicle, count] : cameras) {
+        if (asked <= AlarmRecorder::MostAtOnce) {
+            recorder.RequestAlarmRecord(vehicle, 0b1111);
+            asked += std::min(count, 4);
         }
     }
     QVERIFY(asked > AlarmRecorder::MostAtOnce);
@@ -78,9 +79,12 @@ void AlarmRecorderTest::recordsTheRestOnceOneIsFree()
     QTRY_COMPARE(recorder.recording(), asked - AlarmRecorder::MostAtOnce);
 
     // The log names those that came late, and those of which no video came.
-    LOG_FILTER alarms;
-    alarms.LogType = LogType::Alarm;
-    QTRY_COMPARE(CDBConnection().QueryLogCount(alarms), asked);
+    const auto logged = [](quint32 text) {
+        const auto rows = CDBConnection().QueryLogPage({}, 0, 100).value_or(std::vector<LOG_INFO>());
+        return int(std::ranges::count(rows, LoadText(text), &LOG_INFO::MsgContent));
+    };
+    QTRY_COMPARE(logged(1566), asked - AlarmRecorder::MostAtOnce);
+    QTRY_COMPARE(logged(1567), AlarmRecorder::MostAtOnce);
 }
 
 QTEST_MAIN(AlarmRecorderTest)
