@@ -3,6 +3,9 @@
 find_package(Qt6 6.4 REQUIRED COMPONENTS Core Gui Widgets Network Multimedia Test)
 find_package(PROJ 9 REQUIRED CONFIG)
 find_package(SQLite3 REQUIRED)
+find_package(PostgreSQL REQUIRED)
+find_package(ODBC REQUIRED)
+find_package(GDAL REQUIRED CONFIG)
 find_package(OpenSSL REQUIRED)
 find_package(CURL REQUIRED)
 find_package(ICU REQUIRED COMPONENTS uc i18n)
@@ -13,6 +16,7 @@ pkg_check_modules(FreeType REQUIRED IMPORTED_TARGET freetype2)
 pkg_check_modules(Fontconfig REQUIRED IMPORTED_TARGET fontconfig)
 pkg_check_modules(TinyXML REQUIRED IMPORTED_TARGET tinyxml)
 pkg_check_modules(XlsxWriter REQUIRED IMPORTED_TARGET xlsxwriter)
+pkg_check_modules(SpatiaLite REQUIRED IMPORTED_TARGET spatialite)
 pkg_check_modules(FFmpeg REQUIRED IMPORTED_TARGET libavformat libavcodec libswscale libswresample libavutil)
 
 # AGG's own package file leaves the font engine out.

@@ -2,9 +2,10 @@
 
 cd "$(dirname "${BASH_SOURCE[0]}")/.."
 
+# install_packages [FURTHER-LIST]
 install_packages() {
     local missing
-    missing=$(sort -u packages.txt | while read -r package; do
+    missing=$(sort -u packages.txt "$@" | while read -r package; do
         dpkg-query -W -f '${Status}' "$package" 2>/dev/null | grep -q 'ok installed' || echo "$package"
     done)
     [ -n "$missing" ] || return 0

@@ -17,10 +17,24 @@ class IFeatureWriter
 public:
     virtual ~IFeatureWriter() = default;
 
-    /// Stores a copy under a new id. Returns why not; then the others stay.
-    virtual QString Insert(const CFeature& feature, const std::vector<FieldAttrib>& values) = 0;
+    /// Stores a feature under a new id, now or with later ones. All have values for the same attributes.
+    virtual void Insert(std::unique_ptr<CFeature> feature, std::vector<FieldAttrib> values) = 0;
     /// Makes all of it last. Returns why not.
     virtual QString Finish() = 0;
+
+    int GetRefused() const { return refused; }
+    /// Why the first one was refused.
+    const QString& GetReason() const { return reason; }
+
+    void Refuse(const QString& why)
+    {
+        if (refused++ == 0)
+            reason = why;
+    }
+
+private:
+    int refused = 0;
+    QString reason;
 };
 
 /// Gives the features of a store to another thread; it may take its time to open them there.

@@ -3,7 +3,14 @@
 #include <QCoreApplication>
 #include <QLibrary>
 
+#include "mapengine/map/core/data_instances.h"
+
 using namespace Qt::StringLiterals;
+
+static QString connectionOf(const QString& path)
+{
+    return CDataInstanceMgr::GetDataInstanceMgr().GetConnection(path);
+}
 
 /// Null, and error says why, when the library isn't there.
 static IDataStores* stores(QString& error)
@@ -25,7 +32,7 @@ std::shared_ptr<CGeoDataProvider> CGeoDataProvider::OpenDataset(const QString& p
                                                                 int flag, QString& error)
 {
     IDataStores* all = stores(error);
-    return all ? all->Open(path, name, flag, error) : nullptr;
+    return all ? all->Open(connectionOf(path), name, flag, error) : nullptr;
 }
 
 QString CGeoDataProvider::CreateDataset(const QString& path, const QString& name, const CGeoFeildList& fields,
@@ -33,11 +40,11 @@ QString CGeoDataProvider::CreateDataset(const QString& path, const QString& name
 {
     QString error;
     IDataStores* all = stores(error);
-    return all ? all->Create(path, name, fields, spatialRef, type) : error;
+    return all ? all->Create(connectionOf(path), name, fields, spatialRef, type) : error;
 }
 
 QStringList CGeoDataProvider::GetAllDatasetName(const QString& path, QString& error)
 {
     IDataStores* all = stores(error);
-    return all ? all->GetNames(path, error) : QStringList();
+    return all ? all->GetNames(connectionOf(path), error) : QStringList();
 }

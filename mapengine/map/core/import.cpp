@@ -81,16 +81,15 @@ struct Copy
             if (const int index = rows.GetFeildIndex(field.name); index >= 0)
                 common.push_back({index, field});
         }
-        const auto refuse = [&result](const QString& reason) {
-            if (result.refused++ == 0)
-                result.reason = reason;
-        };
+        int passed = 0;
         while (const CFeature* feature = rows.GetNext()) {
             if (wanted.expired())
                 return result; // without Finish nothing lasts
+            if (passed++ % 1000 == 0)
+                report(passed);
             auto copy = asKind(*feature, kind);
             if (!copy) {
-                refuse(u"another kind of geometry"_s);
+                writer->Refuse(u"another kind of geometry"_s);
                 continue;
             }
             if (convert) {
@@ -100,30 +99,38 @@ struct Copy
                     return point;
                 });
                 if (!shown) {
-                    refuse(u"outside of the coordinate system"_s);
+                    writer->Refuse(u"outside of the coordinate system"_s);
                     continue;
                 }
             }
+            copy->SetGraphID(-1);
             std::vector<FieldAttrib> values;
-            for (const auto& [index, field] : common) {
-                if (QVariant value = rows.GetFeildValue(index); value.isValid())
-                    values.push_back({field.name, field.type, std::move(value)});
-            }
-            if (const QString error = writer->Insert(*copy, values); !error.isEmpty())
-                refuse(error);
-            else if (result.copied++ % 1000 == 0 && progress)
-                callOnGuiThread([report = progress, wanted = wanted,
-                                 percent = int(qint64(result.copied) * 100 / std::max(total, 1))] {
-                    if (!wanted.expired())
-                        report(percent);
-                });
+            for (const auto& [index, field] : common)
+                values.push_back({field.name, field.type, rows.GetFeildValue(index)});
+            writer->Insert(std::move(copy), std::move(values));
         }
         result.error = rows.GetError();
-        if (const QString error = writer->Finish(); !error.isEmpty()) {
+        const QString failure = writer->Finish();
+        result.refused = writer->GetRefused();
+        result.reason = writer->GetReason();
+        result.copied = passed - result.refused;
+        if (!failure.isEmpty()) {
             result.copied = 0;
-            result.error = error;
+            result.error = failure;
         }
         return result;
+    }
+
+private:
+    void report(int passed) const
+    {
+        if (!progress)
+            return;
+        callOnGuiThread(
+            [progress = progress, wanted = wanted, percent = int(passed * qint64(100) / std::max(total, 1))] {
+                if (!wanted.expired())
+                    progress(percent);
+            });
     }
 };
 

@@ -195,11 +195,9 @@ private:
 class CMemWriter : public IFeatureWriter
 {
 public:
-    QString Insert(const CFeature& feature, const std::vector<FieldAttrib>&) override
+    void Insert(std::unique_ptr<CFeature> feature, std::vector<FieldAttrib>) override
     {
-        features->push_back(feature.Clone());
-        features->back()->SetGraphID(-1);
-        return {};
+        features->push_back(std::move(feature));
     }
     QString Finish() override { return {}; }
 

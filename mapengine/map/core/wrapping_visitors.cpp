@@ -25,20 +25,20 @@ const CFeature* CDistanceVisitor::GetNext()
     return nullptr;
 }
 
-CSpatialVisitor::CSpatialVisitor(CGeoDataSets candidates, const CFeature& shape, SearchTypeConstants relation)
-    : CWrappingVisitor(std::move(candidates)), shape(shape.Clone()), relation(relation)
+CSpatialFilter::CSpatialFilter(const CFeature& shape, SearchTypeConstants relation)
+    : shape(shape.Clone()), relation(relation)
 {
 }
 
 const CFeature* CSpatialVisitor::GetNext()
 {
     const CFeature* candidate = inner.GetNext();
-    while (candidate && !matches(*candidate))
+    while (candidate && !filter.Matches(*candidate))
         candidate = inner.GetNext();
     return candidate;
 }
 
-bool CSpatialVisitor::matches(const CFeature& candidate) const
+bool CSpatialFilter::Matches(const CFeature& candidate) const
 {
     // Most candidates are decided by their envelopes.
     const RectB &asked = shape->GetEnvelope(), &found = candidate.GetEnvelope();

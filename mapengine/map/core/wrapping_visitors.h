@@ -39,17 +39,30 @@ private:
 /// How a stored feature lies to the shape that a query asks about.
 using SearchTypeConstants = CRelateOp::Relation;
 
+/// Tells which features lie to a shape as asked.
+class MAP_EXPORT CSpatialFilter
+{
+public:
+    CSpatialFilter(const CFeature& shape, SearchTypeConstants relation);
+
+    bool Matches(const CFeature& candidate) const;
+
+private:
+    std::unique_ptr<CFeature> shape;
+    SearchTypeConstants relation;
+};
+
 /// Those features that lie to a shape as asked. Stores put it over a quick search by envelopes.
 class MAP_EXPORT CSpatialVisitor : public CWrappingVisitor
 {
 public:
-    CSpatialVisitor(CGeoDataSets candidates, const CFeature& shape, SearchTypeConstants relation);
+    CSpatialVisitor(CGeoDataSets candidates, const CFeature& shape, SearchTypeConstants relation)
+        : CWrappingVisitor(std::move(candidates)), filter(shape, relation)
+    {
+    }
 
     const CFeature* GetNext() override;
 
 private:
-    bool matches(const CFeature& candidate) const;
-
-    std::unique_ptr<CFeature> shape;
-    SearchTypeConstants relation;
+    CSpatialFilter filter;
 };

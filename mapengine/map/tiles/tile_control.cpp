@@ -3,10 +3,10 @@
 #include "support/base/background.h"
 
 CTileControl::CTileControl(std::shared_ptr<const CTileProvider> provider, const HttpOptions& options,
-                           int side, Answered answered)
+                           double zoom, Answered answered)
     : provider(std::move(provider)),
       options(options),
-      side(side),
+      zoom(zoom),
       answered(std::make_shared<const Answered>(std::move(answered)))
 {
     constexpr int readers = 2, downloads = 4;
@@ -72,7 +72,7 @@ void CTileControl::readTiles(std::stop_token stop)
     while (const auto request = take(toRead, stop)) {
         const TilePicture picture = provider->PreLoad(request->tile);
         if (!picture.image.isNull())
-            answer({request->number, picture, {}});
+            answer(request->tile, {request->number, picture, {}});
         if (!picture.complete)
             push(toLoad, *request);
     }
@@ -84,16 +84,17 @@ void CTileControl::loadTiles(std::stop_token stop)
     while (const auto request = take(toLoad, stop)) {
         QString error;
         const QImage image = provider->Load(request->tile, http, error);
-        answer({request->number, {image, !image.isNull()}, error});
+        answer(request->tile, {request->number, {image, !image.isNull()}, error});
     }
 }
 
-void CTileControl::answer(TileAnswer answer)
+void CTileControl::answer(const TileId& tile, TileAnswer answer)
 {
     // Enlarged here, they cost the window nothing.
     QImage& image = answer.picture.image;
-    if (side && !image.isNull() && image.width() != side)
-        image = image.scaled(side, side, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+    const QSize wanted = (QSizeF(provider->GetTilePixels(tile)) * zoom).toSize();
+    if (!wanted.isEmpty() && !image.isNull() && image.size() != wanted)
+        image = image.scaled(wanted, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
     callOnGuiThread([receiver = std::weak_ptr(answered), answer = std::move(answer)] {
         if (const auto wanted = receiver.lock())
             (*wanted)(answer);

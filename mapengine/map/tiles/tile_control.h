@@ -25,8 +25,8 @@ class CTileControl
 public:
     using Answered = std::function<void(const TileAnswer&)>;
 
-    /// Side: of the pictures that it answers with, in pixels; 0: as they come.
-    CTileControl(std::shared_ptr<const CTileProvider> provider, const HttpOptions& options, int side,
+    /// Zoom: of the pictures that it answers with; 0: as they come.
+    CTileControl(std::shared_ptr<const CTileProvider> provider, const HttpOptions& options, double zoom,
                  Answered answered);
     ~CTileControl();
 
@@ -48,11 +48,11 @@ private:
     void loadTiles(std::stop_token stop);
     std::optional<Request> take(std::deque<Request>& queue, std::stop_token stop);
     void push(std::deque<Request>& queue, const Request& request);
-    void answer(TileAnswer answer);
+    void answer(const TileId& tile, TileAnswer answer);
 
     std::shared_ptr<const CTileProvider> provider;
     HttpOptions options;
-    int side;
+    double zoom;
     std::shared_ptr<const Answered> answered; ///< the GUI thread alone looks whether it is still there
     quint64 lastNumber = 0;
 

@@ -74,11 +74,11 @@ const CProjection* CGeoTileLayer::GetSpatialRef() const
     return provider ? provider->GetSpatialRef() : nullptr;
 }
 
-/// In quarters, as desktops are scaled: on a screen that is hardly finer than usual the tiles stay sharp.
-int CGeoTileLayer::tileSide() const
+/// How much larger than its own pixels a tile is on the screen. In quarters, as desktops are scaled: on a screen
+/// that is hardly finer than usual the tiles stay sharp.
+static double tileZoom()
 {
-    const double zoom = std::max(std::round(CRenderManager::m_RenderContex.Zoom() * 4) / 4, 1.0);
-    return qRound(provider->GetTileSize() * zoom);
+    return std::max(std::round(CRenderManager::m_RenderContex.Zoom() * 4) / 4, 1.0);
 }
 
 std::optional<QSizeF> CGeoTileLayer::GetTileScale(int level) const
@@ -86,9 +86,8 @@ std::optional<QSizeF> CGeoTileLayer::GetTileScale(int level) const
     const RectB box = provider ? Ds2PJ(provider->GetBound(level)) : RectB();
     if (box.IsEmpty())
         return {};
-    const TileRange all = provider->GetLevelRowCols(level);
-    return QSizeF(tileSide() * double(all.endColumn) / box.Width(),
-                  tileSide() * double(all.endRow) / box.Height());
+    const QSizeF all = provider->GetLevelPixels(level) * tileZoom();
+    return QSizeF(all.width() / box.Width(), all.height() / box.Height());
 }
 
 void CGeoTileLayer::LoadData(const RectB& /*view*/, bool before)
@@ -107,10 +106,10 @@ void CGeoTileLayer::Draw(QPainter& painter, const RectB& part)
     if (!provider)
         return;
     CGeoMap& map = GetGeoMap();
-    if (!tiles || tiles->GetSide() != tileSide()) {
+    if (!tiles || tiles->GetZoom() != tileZoom()) {
         tiles = std::make_unique<VisibleTiles>(
             provider, HttpOptions{.timeout = timeOut, .userAgent = userAgent},
-            [this](const TileId& tile) { GetGeoMap().FreshDynamic(pixelsOf(tile)); }, tileSide());
+            [this](const TileId& tile) { GetGeoMap().FreshDynamic(pixelsOf(tile)); }, tileZoom());
         tiles->failingChanged = [this](bool failing) {
             if (failingChanged)
                 failingChanged(failing);
@@ -153,7 +152,7 @@ QPointF CGeoTileLayer::currentOffset(int level) const
 {
     constexpr int levelOfOffset = 19;
     if (provider->GetMarsType() == MarsType::None)
-        return QPointF(offset) * std::exp2(level - levelOfOffset) * tileSide() / provider->GetTileSize();
+        return QPointF(offset) * std::exp2(level - levelOfOffset) * tileZoom();
     const CGeoMap& map = GetGeoMap();
     const PointD center = map.GetScreenCenter();
     const PointD moved = map.BLtoPJ(WgsToMarsByType(provider->GetMarsType(), map.PJtoBL(center)));

@@ -43,8 +43,6 @@ public:
     void Draw(QPainter& painter, const RectB& part) override;
 
 private:
-    /// Side of a tile in pixels of the screen.
-    int tileSide() const;
     int fittingLevel() const;
     QPointF currentOffset(int level) const;
     TileRange tilesIn(int level, const QRectF& pixels) const;

@@ -94,6 +94,10 @@ public:
     virtual const CProjection* GetSpatialRef() const = 0;
     /// Side in pixels.
     virtual int GetTileSize() const = 0;
+    virtual int GetTileSize(int /*level*/) const { return GetTileSize(); }
+    /// Of all tiles of a level together. Where that is no whole number of tiles, the last column and row are
+    /// narrower.
+    virtual QSizeF GetLevelPixels(int level) const;
     /// Every tile of a level; none for a level that doesn't exist.
     virtual TileRange GetLevelRowCols(int level) const = 0;
     /// What the tiles of a level cover; not valid for one that doesn't exist.
@@ -103,6 +107,7 @@ public:
 
     virtual bool IsTileValid(const TileId& tile) const { return GetLevelRowCols(tile.level).Contains(tile); }
     RectB GetTileBound(const TileId& tile) const;
+    QSize GetTilePixels(const TileId& tile) const;
     /// The tiles of a level that a box meets.
     TileRange GetTilesIn(int level, const RectB& box) const;
     /// The coarser tiles around the middle of a tile, nearest level first, as long as it is some pixels of
@@ -120,6 +125,9 @@ public:
     virtual QImage Load(const TileId& tile, HttpClient& http, QString& error) const = 0;
 
 protected:
+    /// How many tiles a level has, the last ones counted by their width.
+    QSizeF countTiles(int level) const { return GetLevelPixels(level) / GetTileSize(level); }
+
     CTileProvider(TileType type, TileStyle style) : type(type), style(style) {}
 
 private:

@@ -16,11 +16,11 @@ std::chrono::milliseconds pauseAfter(int failures)
 } // namespace
 
 VisibleTiles::VisibleTiles(std::shared_ptr<const CTileProvider> provider, const HttpOptions& options,
-                           Changed changed, int side)
+                           Changed changed, double zoom)
     : provider(provider),
-      side(side),
+      zoom(zoom),
       changed(std::move(changed)),
-      control(provider, options, side, [this](const TileAnswer& answer) { receive(answer); })
+      control(provider, options, zoom, [this](const TileAnswer& answer) { receive(answer); })
 {
     retryTimer.setSingleShot(true);
     retryTimer.callOnTimeout([this] { retry(); });

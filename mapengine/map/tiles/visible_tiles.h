@@ -16,10 +16,10 @@ public:
     /// more.
     using Changed = std::function<void(const TileId&)>;
 
-    /// Side is how large their pictures shall be, in pixels; 0: as they come.
+    /// Zoom is how much larger their pictures shall be; 0: as they come.
     VisibleTiles(std::shared_ptr<const CTileProvider> provider, const HttpOptions& options, Changed changed,
-                 int side = 0);
-    int GetSide() const { return side; }
+                 double zoom = 0);
+    double GetZoom() const { return zoom; }
 
     /// Called when no tile comes any more, and when the next one has come.
     std::function<void(bool failing)> failingChanged;
@@ -47,7 +47,7 @@ private:
     void retry();
 
     std::shared_ptr<const CTileProvider> provider;
-    int side;
+    double zoom;
     Changed changed;
     std::map<TileId, Cell> cells;
     QCache<TileId, QImage> left; ///< whole tiles that the window showed before

@@ -1,0 +1,100 @@
+#pragma once
+
+#include "mapengine/map/core/data_provider.h"
+
+/// Thrown by what runs on a store's thread. It never leaves this library.
+struct StoreError
+{
+    QString text;
+    bool lost = false;      ///< the connection is gone
+    bool cancelled = false; ///< somebody had it cancelled
+};
+
+/// What a dataset is.
+struct DatasetInfo
+{
+    FeatureType type = FeatureType::None;
+    int count = 0;
+    RectB bound;
+    QString system; ///< its definition; empty where there is none
+    CGeoFeildList fields;
+    bool readOnly = false;
+};
+
+struct DatasetQuery
+{
+    std::optional<RectB> box;
+    std::optional<std::vector<int>> ids;
+    std::optional<QStringList> fields; ///< all without
+    QString condition;
+    QString sql; ///< instead of all that
+    bool withShapes = true;
+};
+
+struct NewFeature
+{
+    std::unique_ptr<CFeature> feature;
+    std::vector<FieldAttrib> values;
+};
+
+struct FoundRow
+{
+    std::unique_ptr<CFeature> feature;
+    int id = -1;
+    std::vector<QVariant> values;
+};
+
+/// Takes what a query finds.
+class IRowSink
+{
+public:
+    virtual ~IRowSink() = default;
+    virtual void Begin(const CGeoFeildList& fields) = 0;
+    /// False when no more is wanted.
+    virtual bool Add(FoundRow row) = 0;
+};
+
+/// One dataset on the thread of its store. Operations wait for the store and throw a StoreError when it
+/// refuses.
+class IDataset
+{
+public:
+    virtual ~IDataset() = default;
+
+    virtual DatasetInfo Describe() = 0;
+    virtual void Find(const DatasetQuery& query, IRowSink& sink) = 0;
+    /// After a lost connection. False while the store cannot be reached.
+    virtual bool Reconnect() { return false; }
+
+    // An edit, from Begin to Commit or Rollback, and single steps in it, which can be taken back.
+    virtual void Begin() = 0;
+    virtual void Commit() = 0;
+    virtual void Rollback() = 0;
+    virtual void BeginStep() = 0;
+    virtual void EndStep(bool keep) = 0;
+
+    /// Returns its id, which is a new one for -1.
+    virtual int Insert(const CFeature& feature, const std::vector<FieldAttrib>& values) = 0;
+    /// All of them, under new ids; throws when one is refused. All have values for the same attributes. False where
+    /// they must be inserted one by one.
+    virtual bool InsertMany(const std::vector<NewFeature>& /*features*/) { return false; }
+    virtual void InsertRecord(const std::vector<FieldAttrib>& values) = 0;
+    virtual void Update(const CFeature& feature) = 0;
+    virtual void UpdateAttribute(int id, const std::vector<FieldAttrib>& values) = 0;
+    virtual void Remove(int id) = 0;
+    virtual void RemoveAll() = 0;
+    virtual void Execute(const QString& sql) = 0;
+
+    virtual void SetSystem(const QString& definition) = 0;
+    virtual void AddFeild(const CFeildDef& field) = 0;
+    virtual void DeleteFeild(const QString& name) = 0;
+    virtual void BuildSpatialIndex() = 0;
+    virtual void BuildIndex(const QString& field) = 0;
+    virtual void RemoveIndex(const QString& field) = 0;
+    virtual void BuildFullTextIndex(const QString& field) = 0;
+
+    /// The same dataset with a connection of its own.
+    virtual std::shared_ptr<IDataset> OpenAgain() = 0;
+    /// Any thread may ask for what runs to end.
+    virtual void Cancel() = 0;
+};

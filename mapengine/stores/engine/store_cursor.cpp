@@ -1,0 +1,193 @@
+#include "mapengine/stores/engine/store_cursor.h"
+
+#include <deque>
+
+using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
+
+/// Rows go over in batches, so that both threads seldom meet.
+static constexpr size_t batchSize = 256;
+
+/// What the store's thread has found, for the cursor to see.
+class StoreCursor::Results : public IRowSink
+{
+public:
+    Results(const Request& request, StoreThread::Task* task = nullptr) : task(task)
+    {
+        if (request.shape)
+            filter.emplace(*request.shape, request.relation);
+        if (request.query.ids)
+            order = request.query.ids;
+    }
+
+    // On the store's thread
+
+    void Begin(const CGeoFeildList& newFields) override
+    {
+        const std::lock_guard lock(mutex);
+        fields = newFields;
+        begun = true;
+        changed.notify_all();
+    }
+    bool Add(FoundRow row) override
+    {
+        if (!filter || (row.feature && filter->Matches(*row.feature)))
+            found.push_back(std::move(row));
+        if (++seen % batchSize)
+            return true;
+        if (!order)
+            publish();
+        return !task->IsDropped();
+    }
+    void End(const QString& failure)
+    {
+        if (order)
+            sort();
+        publish();
+        const std::lock_guard lock(mutex);
+        error = failure;
+        begun = done = true;
+        changed.notify_all();
+    }
+    bool IsEmpty() const { return found.empty() && published == 0; }
+
+    StoreThread::Task* task;
+
+    // On any thread, under the lock
+
+    std::mutex mutex;
+    std::condition_variable changed;
+    std::deque<std::vector<FoundRow>> batches; ///< stay where they are
+    size_t published = 0;
+    CGeoFeildList fields;
+    QString error;
+    bool begun = false;
+    bool done = false;
+
+private:
+    void publish()
+    {
+        if (found.empty())
+            return;
+        const std::lock_guard lock(mutex);
+        published += found.size();
+        batches.push_back(std::exchange(found, {}));
+        changed.notify_all();
+    }
+    /// As the ids were given.
+    void sort()
+    {
+        std::unordered_map<int, size_t> place;
+        for (size_t i = 0; i < order->size(); ++i)
+            place.try_emplace((*order)[i], i);
+        std::sort(found.begin(), found.end(),
+                  [&place](const FoundRow& a, const FoundRow& b) { return place[a.id] < place[b.id]; });
+    }
+
+    std::optional<CSpatialFilter> filter;
+    std::optional<std::vector<int>> order;
+    std::vector<FoundRow> found;
+    size_t seen = 0;
+};
+
+StoreCursor::StoreCursor(std::shared_ptr<StoreThread> ownThread, std::shared_ptr<IDataset> dataset,
+                         Request request, bool patient)
+    : thread(std::move(ownThread)), results(std::make_shared<Results>(request)), patient(patient)
+{
+    task = thread->Post([dataset, results = results, request](StoreThread::Task& task) {
+        results->task = &task;
+        while (true) {
+            try {
+                dataset->Find(request.query, *results);
+                results->End({});
+                return true;
+            } catch (const StoreError& error) {
+                if (task.IsDropped())
+                    return !error.lost;
+                if (!(error.lost || error.cancelled) || !results->IsEmpty()) {
+                    results->End(error.text);
+                    return !error.lost;
+                }
+                // The data is still wanted: it comes when the store is back.
+                while (error.lost && !task.IsDropped() && !dataset->Reconnect())
+                    task.Sleep(500ms);
+                if (task.IsDropped())
+                    return !error.lost;
+            }
+        }
+    });
+}
+
+StoreCursor::~StoreCursor()
+{
+    thread->Drop(task);
+}
+
+bool StoreCursor::IsReady() const
+{
+    if (next < rows.size())
+        return true;
+    const std::lock_guard lock(results->mutex);
+    return results->done || results->published > rows.size();
+}
+
+bool StoreCursor::step()
+{
+    if (next >= rows.size()) {
+        std::unique_lock lock(results->mutex);
+        const auto ready = [this] { return results->done || results->published > rows.size(); };
+        if (patient)
+            results->changed.wait(lock, ready);
+        else if (!ready() && (thread->IsSilent() || !results->changed.wait_for(lock, longestWait, ready))) {
+            thread->SetSilent();
+            results->error = u"the store does not answer"_s;
+        }
+        size_t before = 0;
+        for (const auto& batch : results->batches) {
+            if (before == rows.size()) {
+                for (const FoundRow& row : batch)
+                    rows.push_back(&row);
+            }
+            before += batch.size();
+        }
+    }
+    next = std::min(next + 1, rows.size() + 1);
+    return next <= rows.size();
+}
+
+const CFeature* StoreCursor::GetNext()
+{
+    while (step()) {
+        if (const CFeature* feature = GetCur())
+            return feature;
+    }
+    return nullptr;
+}
+
+bool StoreCursor::FetchNext()
+{
+    return step();
+}
+
+QString StoreCursor::GetError() const
+{
+    const std::lock_guard lock(results->mutex);
+    return results->error;
+}
+
+const CGeoFeildList& StoreCursor::GetFeildList() const
+{
+    std::unique_lock lock(results->mutex);
+    const auto begun = [this] { return results->begun; };
+    if (patient)
+        results->changed.wait(lock, begun);
+    else if (!begun() && !thread->IsSilent() && !results->changed.wait_for(lock, longestWait, begun))
+        thread->SetSilent();
+    return results->fields; // never changes after the beginning
+}
+
+QVariant StoreCursor::GetFeildValue(int index) const
+{
+    const FoundRow* row = current();
+    return row && size_t(index) < row->values.size() ? row->values[size_t(index)] : QVariant();
+}

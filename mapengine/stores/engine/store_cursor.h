@@ -1,0 +1,44 @@
+#pragma once
+
+#include "mapengine/stores/engine/dataset.h"
+#include "mapengine/stores/engine/store_thread.h"
+
+/// Runs a query on its store's thread, which keeps asking while the store cannot be reached, and walks the rows
+/// that have come so far.
+class StoreCursor : public IVisitor
+{
+public:
+    struct Request
+    {
+        DatasetQuery query;
+        std::shared_ptr<const CFeature> shape; ///< only rows that lie to it as asked
+        SearchTypeConstants relation{};
+    };
+
+    StoreCursor(std::shared_ptr<StoreThread> thread, std::shared_ptr<IDataset> dataset, Request request,
+                bool patient = false);
+    ~StoreCursor() override;
+
+    bool IsReady() const override;
+    const CFeature* GetNext() override;
+    bool FetchNext() override;
+    QString GetError() const override;
+    void Rewind() override { next = 0; }
+    const CFeature* GetCur() override { return current() ? current()->feature.get() : nullptr; }
+    int GetFeatureId() const override { return current() ? current()->id : -1; }
+    const CGeoFeildList& GetFeildList() const override;
+    QVariant GetFeildValue(int index) const override;
+
+private:
+    class Results;
+
+    bool step();
+    const FoundRow* current() const { return next == 0 || next > rows.size() ? nullptr : rows[next - 1]; }
+
+    std::shared_ptr<StoreThread> thread;
+    std::shared_ptr<Results> results;
+    StoreThread::Handle task;
+    bool patient; ///< waits as long as it takes
+    mutable std::vector<const FoundRow*> rows;
+    size_t next = 0;
+};

@@ -1,0 +1,426 @@
+#include "mapengine/stores/engine/store_provider.h"
+
+#include "mapengine/stores/engine/store_cursor.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+/// All of it or nothing.
+void inStep(IDataset& dataset, const std::function<void()>& work)
+{
+    dataset.BeginStep();
+    try {
+        work();
+    } catch (const StoreError&) {
+        dataset.EndStep(false);
+        throw;
+    }
+    dataset.EndStep(true);
+}
+
+/// Puts the features of a copy into a dataset, over a connection of its own. They go there many at a time,
+/// and one by one where some are refused.
+class StoreWriter : public IFeatureWriter
+{
+public:
+    explicit StoreWriter(std::shared_ptr<IDataset> dataset) : dataset(std::move(dataset)) {}
+    ~StoreWriter() override
+    {
+        if (open)
+            attempt([this] { dataset->Rollback(); });
+    }
+
+    void Insert(std::unique_ptr<CFeature> feature, std::vector<FieldAttrib> values) override
+    {
+        constexpr size_t many = 200;
+        features.push_back({std::move(feature), std::move(values)});
+        if (features.size() >= many)
+            write();
+    }
+    QString Finish() override
+    {
+        write();
+        return lost.isEmpty() && std::exchange(open, false) ? attempt([this] { dataset->Commit(); }) : lost;
+    }
+
+private:
+    void write()
+    {
+        const auto some = std::exchange(features, {});
+        if (some.empty() || !lost.isEmpty())
+            return;
+        if (!open)
+            lost = attempt([this] { dataset->Begin(); });
+        open = lost.isEmpty();
+        bool atOnce = false;
+        if (!open || (step([&] { atOnce = dataset->InsertMany(some); }).isEmpty() && atOnce))
+            return;
+        for (const NewFeature& each : some) {
+            if (const QString why = step([&] { dataset->Insert(*each.feature, each.values); });
+                !why.isEmpty())
+                Refuse(why);
+        }
+    }
+    QString step(const std::function<void()>& work)
+    {
+        return attempt([&] { inStep(*dataset, work); });
+    }
+    QString attempt(const std::function<void()>& work)
+    {
+        try {
+            work();
+            return {};
+        } catch (const StoreError& error) {
+            const QString why = error.text.isEmpty() ? u"refused"_s : error.text;
+            if (error.lost)
+                lost = why;
+            return why;
+        }
+    }
+
+    std::shared_ptr<IDataset> dataset;
+    std::vector<NewFeature> features;
+    bool open = false;
+    QString lost; ///< why nothing more can be written
+};
+
+} // namespace
+
+StoreProvider::StoreProvider(std::shared_ptr<StoreThread> thread, std::shared_ptr<IDataset> dataset,
+                             const DatasetInfo& info)
+    : thread(std::move(thread)),
+      dataset(std::move(dataset)),
+      info(info),
+      projection(CProjection::CreateProjection(info.system)),
+      self(std::make_shared<StoreProvider*>(this))
+{
+}
+
+StoreProvider::~StoreProvider()
+{
+    if (IsEditing())
+        CancelEdit();
+    // It ends where it has lived.
+    thread->Post([own = std::move(dataset)](StoreThread::Task&) mutable {
+        own.reset();
+        return true;
+    });
+}
+
+bool StoreProvider::fail(const QString& why)
+{
+    error = why;
+    return false;
+}
+
+QString StoreProvider::notEditing()
+{
+    return u"not being edited"_s;
+}
+
+bool StoreProvider::step(Change change)
+{
+    // In an edit the step can still be taken back when nobody waits for it any more. Otherwise it must last
+    // before anybody hears that it is done.
+    struct Result
+    {
+        std::mutex mutex;
+        QString error;
+    };
+    const auto result = std::make_shared<Result>();
+    const bool answered = thread->Run([dataset = dataset, result, change = std::move(change),
+                                       inEdit = IsEditing()](StoreThread::Task& task) {
+        try {
+            dataset->BeginStep();
+            try {
+                change(*dataset);
+            } catch (const StoreError&) {
+                dataset->EndStep(false);
+                throw;
+            }
+            dataset->EndStep(inEdit ? task.Finish() : !task.IsDropped());
+            return true;
+        } catch (const StoreError& failure) {
+            const std::lock_guard lock(result->mutex);
+            result->error = failure.text.isEmpty() ? u"refused"_s : failure.text;
+            return !failure.lost;
+        }
+    });
+    if (!answered)
+        return fail(u"the store does not answer"_s);
+    const std::lock_guard lock(result->mutex);
+    if (!result->error.isEmpty())
+        return fail(result->error);
+    ++changes;
+    return true;
+}
+
+void StoreProvider::later(Change change, StoreAnswer done)
+{
+    thread->Post([dataset = dataset, change = std::move(change), done = std::move(done),
+                  self = std::weak_ptr(self), before = changes](StoreThread::Task&) {
+        QString failure;
+        bool lost = false;
+        std::optional<DatasetInfo> now;
+        const auto attempt = [&](const std::function<void()>& work) {
+            try {
+                work();
+            } catch (const StoreError& error) {
+                if (failure.isEmpty())
+                    failure = error.text.isEmpty() ? u"refused"_s : error.text;
+                lost = error.lost;
+            }
+        };
+        attempt([&] { change(*dataset); });
+        if (!lost)
+            attempt([&] { now = dataset->Describe(); });
+        callOnGuiThread([failure, now, done, self, before] {
+            const auto provider = self.lock();
+            if (provider && now && (*provider)->changes == before)
+                (*provider)->info = *now;
+            if (done)
+                done(failure);
+        });
+        return !lost;
+    });
+}
+
+// What the dataset is
+
+bool StoreProvider::SetSpatialRef(const QString& definition)
+{
+    auto wanted = CProjection::CreateProjection(definition);
+    if (!wanted && !definition.isEmpty())
+        return fail(u"unknown coordinate system"_s);
+    if (!step([definition](IDataset& data) { data.SetSystem(definition); }))
+        return false;
+    info.system = definition;
+    projection = std::move(wanted);
+    return true;
+}
+
+bool StoreProvider::AddFeild(const CFeildDef& field)
+{
+    if (!step([field](IDataset& data) { data.AddFeild(field); }))
+        return false;
+    info.fields.push_back(field);
+    return true;
+}
+
+bool StoreProvider::DeleteFeild(const QString& name)
+{
+    if (!step([name](IDataset& data) { data.DeleteFeild(name); }))
+        return false;
+    if (const int index = GetFeildIndex(info.fields, name); index >= 0)
+        info.fields.erase(info.fields.begin() + index);
+    return true;
+}
+
+// Queries
+
+CGeoDataSets StoreProvider::find(StoreCursor::Request request) const
+{
+    return CGeoDataSets(std::make_unique<StoreCursor>(thread, dataset, std::move(request)));
+}
+
+CGeoDataSets StoreProvider::QueryDataByBound(const RectB& box, const std::optional<QStringList>& fields,
+                                             const QString& condition)
+{
+    StoreCursor::Request request;
+    request.query.box = box;
+    request.query.condition = condition;
+    if (fields) {
+        request.query.fields.emplace();
+        for (const QString& field : *fields) {
+            if (GetFeildIndex(info.fields, field) >= 0)
+                *request.query.fields << field;
+        }
+    }
+    return find(request);
+}
+
+CGeoDataSets StoreProvider::QueryByFeature(const CFeature& shape, SearchTypeConstants relation,
+                                           const QString& condition)
+{
+    StoreCursor::Request request;
+    if (relation != CRelateOp::Disjoint)
+        request.query.box = shape.GetEnvelope();
+    request.query.condition = condition;
+    request.shape = shape.Clone();
+    request.relation = relation;
+    return find(request);
+}
+
+CGeoDataSets StoreProvider::QueryDataBySql(const QString& sql)
+{
+    StoreCursor::Request request;
+    request.query.sql = sql;
+    return find(request);
+}
+
+CGeoDataSets StoreProvider::QueryAttribute(const QString& sql)
+{
+    StoreCursor::Request request;
+    request.query.sql = sql;
+    request.query.withShapes = false;
+    return find(request);
+}
+
+CGeoDataSets StoreProvider::GetFeatureById(const std::vector<int>& ids)
+{
+    StoreCursor::Request request;
+    request.query.ids = ids;
+    return find(request);
+}
+
+CGeoDataSets StoreProvider::FetchAll()
+{
+    return find({});
+}
+
+std::vector<int> StoreProvider::GetAllFeatureId()
+{
+    StoreCursor::Request request;
+    request.query.fields.emplace();
+    request.query.withShapes = false;
+    CGeoDataSets rows = find(request);
+    std::vector<int> ids;
+    while (rows.FetchNext())
+        ids.push_back(rows.GetFeatureId());
+    return ids;
+}
+
+// Edits
+
+bool StoreProvider::BeginTrans()
+{
+    // Not a step, which could not be begun before.
+    const auto failure = std::make_shared<QString>();
+    const bool answered = thread->Run([dataset = dataset, failure](StoreThread::Task& task) {
+        try {
+            dataset->Begin();
+            if (!task.Finish())
+                dataset->Rollback();
+            return true;
+        } catch (const StoreError& error) {
+            if (!task.IsDropped())
+                *failure = error.text;
+            return !error.lost;
+        }
+    });
+    return answered ? failure->isEmpty() || fail(*failure) : fail(u"the store does not answer"_s);
+}
+
+void StoreProvider::CommitTrans(StoreAnswer done)
+{
+    later([](IDataset& data) { data.Commit(); }, std::move(done));
+}
+
+void StoreProvider::RollbackTrans()
+{
+    later([](IDataset& data) { data.Rollback(); }, {});
+}
+
+bool StoreProvider::InsertElement(CFeature& feature, const std::vector<FieldAttrib>& values)
+{
+    const auto id = std::make_shared<int>(-1);
+    if (!edit([id, values, copy = std::shared_ptr<CFeature>(feature.Clone())](IDataset& data) {
+            *id = data.Insert(*copy, values);
+        }))
+        return false;
+    feature.SetGraphID(*id);
+    ++info.count;
+    info.bound.UionBox(feature.GetEnvelope());
+    return true;
+}
+
+bool StoreProvider::UpdateFeature(const CFeature& feature)
+{
+    if (!edit([copy = std::shared_ptr<CFeature>(feature.Clone())](IDataset& data) { data.Update(*copy); }))
+        return false;
+    info.bound.UionBox(feature.GetEnvelope());
+    return true;
+}
+
+bool StoreProvider::UpdateAttribute(int id, const std::vector<FieldAttrib>& values)
+{
+    return edit([id, values](IDataset& data) { data.UpdateAttribute(id, values); });
+}
+
+bool StoreProvider::RemoveFeature(int id)
+{
+    if (!edit([id](IDataset& data) { data.Remove(id); }))
+        return false;
+    --info.count;
+    return true;
+}
+
+bool StoreProvider::RemoveAll()
+{
+    if (!edit([](IDataset& data) { data.RemoveAll(); }))
+        return false;
+    info.count = 0;
+    info.bound = {};
+    return true;
+}
+
+bool StoreProvider::InsertRecord(const std::vector<FieldAttrib>& values)
+{
+    return edit([values](IDataset& data) { data.InsertRecord(values); });
+}
+
+bool StoreProvider::ExecSql(const QString& sql)
+{
+    return step([sql](IDataset& data) { data.Execute(sql); });
+}
+
+// What takes longer
+
+void StoreProvider::BuildRTreeSpatialIndex(StoreAnswer done)
+{
+    later([](IDataset& data) { inStep(data, [&] { data.BuildSpatialIndex(); }); }, std::move(done));
+}
+
+void StoreProvider::BuildBTreeAttriIndex(const QString& field, StoreAnswer done)
+{
+    later([field](IDataset& data) { inStep(data, [&] { data.BuildIndex(field); }); }, std::move(done));
+}
+
+void StoreProvider::RemoveBTreeAttriIndex(const QString& field, StoreAnswer done)
+{
+    later([field](IDataset& data) { inStep(data, [&] { data.RemoveIndex(field); }); }, std::move(done));
+}
+
+void StoreProvider::BuildFullTextIndex(const QString& field, StoreAnswer done)
+{
+    later([field](IDataset& data) { inStep(data, [&] { data.BuildFullTextIndex(field); }); },
+          std::move(done));
+}
+
+CopySource StoreProvider::copySource()
+{
+    return [dataset = dataset](QString& failure) {
+        try {
+            const auto own = dataset->OpenAgain();
+            auto ownThread = std::make_shared<StoreThread>([own] { own->Cancel(); });
+            return CGeoDataSets(std::make_unique<StoreCursor>(ownThread, own, StoreCursor::Request{}, true));
+        } catch (const StoreError& error) {
+            failure = error.text;
+            return CGeoDataSets();
+        }
+    };
+}
+
+CopyTarget StoreProvider::copyTarget()
+{
+    return {[dataset = dataset](QString& failure) -> std::shared_ptr<IFeatureWriter> {
+                try {
+                    return std::make_shared<StoreWriter>(dataset->OpenAgain());
+                } catch (const StoreError& error) {
+                    failure = error.text;
+                    return nullptr;
+                }
+            },
+            [this] { later([](IDataset&) {}, {}); }};
+}

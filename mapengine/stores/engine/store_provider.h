@@ -1,0 +1,75 @@
+#pragma once
+
+#include "mapengine/projection/projection.h"
+#include "mapengine/stores/engine/store_cursor.h"
+
+/// A dataset whose store has a thread of its own, as the window sees it. Every kind of store shares it.
+class StoreProvider : public CGeoDataProvider
+{
+public:
+    /// The dataset is used on that thread alone from now on.
+    StoreProvider(std::shared_ptr<StoreThread> thread, std::shared_ptr<IDataset> dataset,
+                  const DatasetInfo& info);
+    ~StoreProvider() override;
+
+    bool IsReadOnly() const override { return info.readOnly; }
+    QString GetError() const override { return error; }
+
+    FeatureType GetDataType() const override { return info.type; }
+    int GetFeatureCount() const override { return info.count; }
+    RectB GetBound() const override { return info.bound; }
+    const CProjection* GetSpatialRef() const override { return projection.get(); }
+    bool SetSpatialRef(const QString& definition) override;
+    CGeoFeildList GetFeildList() const override { return info.fields; }
+    bool AddFeild(const CFeildDef& field) override;
+    bool DeleteFeild(const QString& name) override;
+
+    CGeoDataSets QueryDataByBound(const RectB& box, const std::optional<QStringList>& fields,
+                                  const QString& condition) override;
+    CGeoDataSets QueryByFeature(const CFeature& shape, SearchTypeConstants relation,
+                                const QString& condition) override;
+    CGeoDataSets QueryDataBySql(const QString& sql) override;
+    CGeoDataSets QueryAttribute(const QString& sql) override;
+    CGeoDataSets GetFeatureById(const std::vector<int>& ids) override;
+    CGeoDataSets FetchAll() override;
+    std::vector<int> GetAllFeatureId() override;
+
+    bool InsertElement(CFeature& feature, const std::vector<FieldAttrib>& values) override;
+    bool UpdateFeature(const CFeature& feature) override;
+    bool UpdateAttribute(int id, const std::vector<FieldAttrib>& values) override;
+    bool RemoveFeature(int id) override;
+    bool RemoveAll() override;
+    bool InsertRecord(const std::vector<FieldAttrib>& values) override;
+    bool ExecSql(const QString& sql) override;
+
+    void BuildRTreeSpatialIndex(StoreAnswer done) override;
+    void BuildBTreeAttriIndex(const QString& field, StoreAnswer done) override;
+    void RemoveBTreeAttriIndex(const QString& field, StoreAnswer done) override;
+    void BuildFullTextIndex(const QString& field, StoreAnswer done) override;
+
+private:
+    using Change = std::function<void(IDataset&)>;
+
+    bool BeginTrans() override;
+    void CommitTrans(StoreAnswer done) override;
+    void RollbackTrans() override;
+    CopySource copySource() override;
+    CopyTarget copyTarget() override;
+
+    CGeoDataSets find(StoreCursor::Request request) const;
+    bool fail(const QString& why);
+    /// Waits for one step, which is taken back when it takes too long.
+    bool step(Change change);
+    bool edit(Change change) { return IsEditing() ? step(std::move(change)) : fail(notEditing()); }
+    static QString notEditing();
+    /// Answers later, and reads anew what the dataset is.
+    void later(Change change, StoreAnswer done);
+
+    std::shared_ptr<StoreThread> thread;
+    std::shared_ptr<IDataset> dataset;
+    DatasetInfo info;
+    std::unique_ptr<CProjection> projection;
+    QString error;
+    int changes = 0; ///< what was read before the last one is out of date
+    std::shared_ptr<StoreProvider*> self;
+};

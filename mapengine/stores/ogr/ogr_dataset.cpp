@@ -1,0 +1,570 @@
+#include "mapengine/stores/ogr/ogr_dataset.h"
+
+#include <QDir>
+#include <QFileInfo>
+#include <QStringDecoder>
+
+#include <ogrsf_frmts.h>
+
+#include "mapengine/map/core/geo_collection.h"
+#include "mapengine/map/core/wkb.h"
+#include "mapengine/projection/projection.h"
+#include "mapengine/stores/engine/field_value.h"
+#include "support/base/text.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+/// Texts in a dBASE table are never longer.
+constexpr int longestText = 254;
+
+void prepareGdal()
+{
+    static const bool ready = [] {
+        CPLSetErrorHandler(CPLQuietErrorHandler); // failures are thrown
+        GDALAllRegister();
+        return true;
+    }();
+    Q_UNUSED(ready);
+}
+
+[[noreturn]] void fail(const QString& what)
+{
+    const QString why = QString::fromUtf8(CPLGetLastErrorMsg());
+    throw StoreError{why.isEmpty() ? what : what + u": "_s + why};
+}
+
+/// Files that don't name their encoding are of either kind.
+QString textOf(const char* bytes)
+{
+    QStringDecoder utf8(QStringDecoder::Utf8);
+    const QString text = utf8(QByteArrayView(bytes));
+    return utf8.hasError() ? fromGbk(bytes) : text;
+}
+
+bool isMapInfo(const QString& path)
+{
+    return path.endsWith(u".tab"_s, Qt::CaseInsensitive);
+}
+
+/// A dataset is several files with one name. Others of that name are none of its business.
+QFileInfoList filesOf(const QString& path)
+{
+    static const QStringList shapefile = {u"shp"_s, u"shx"_s, u"dbf"_s, u"prj"_s,
+                                          u"cpg"_s, u"qix"_s, u"sbn"_s, u"sbx"_s},
+                             mapInfo = {u"tab"_s, u"dat"_s, u"map"_s, u"id"_s, u"ind"_s};
+    const QStringList& endings = isMapInfo(path) ? mapInfo : shapefile;
+    QFileInfoList files;
+    const QFileInfo file(path);
+    for (const QFileInfo& other : file.dir().entryInfoList(QDir::Files)) {
+        if (other.completeBaseName() == file.completeBaseName() &&
+            endings.contains(other.suffix(), Qt::CaseInsensitive))
+            files << other;
+    }
+    return files;
+}
+
+/// Puts the files of a folder in place of a dataset's; when that fails, all is as before.
+void replaceFiles(const QString& path, const QTemporaryDir& aside)
+{
+    const QDir target = QFileInfo(path).dir();
+    const QString old = aside.filePath(u"old"_s);
+    QDir().mkpath(old);
+    QStringList movedAway, movedIn;
+    const auto undo = [&] {
+        for (const QString& name : movedIn)
+            QFile::remove(target.filePath(name));
+        for (const QString& name : movedAway)
+            QFile::rename(old + u'/' + name, target.filePath(name));
+        throw StoreError{path + u" cannot be written"_s};
+    };
+    for (const QFileInfo& file : filesOf(path)) {
+        if (!QFile::rename(file.filePath(), old + u'/' + file.fileName()))
+            undo();
+        movedAway << file.fileName();
+    }
+    for (const QFileInfo& file : QDir(aside.path()).entryInfoList(QDir::Files)) {
+        if (!QFile::rename(file.filePath(), target.filePath(file.fileName())))
+            undo();
+        movedIn << file.fileName();
+    }
+}
+
+/// On the same disk as the dataset, so that files can be moved.
+std::unique_ptr<QTemporaryDir> folderBeside(const QString& path)
+{
+    auto folder = std::make_unique<QTemporaryDir>(QFileInfo(path).absolutePath() + u"/.edit-XXXXXX"_s);
+    if (!folder->isValid())
+        throw StoreError{path + u" cannot be written"_s};
+    return folder;
+}
+
+FeildType fieldType(const OGRFieldDefn& field)
+{
+    switch (field.GetType()) {
+    case OFTInteger:
+        return FeildType::Integer;
+    case OFTInteger64:
+        return FeildType::BigInt;
+    case OFTReal:
+        return FeildType::Double;
+    case OFTBinary:
+        return FeildType::Blob;
+    case OFTDate:
+    case OFTDateTime:
+        return FeildType::DateTime;
+    default:
+        return FeildType::Char;
+    }
+}
+
+QVariant valueOf(const OGRFeature& row, int column)
+{
+    if (!row.IsFieldSetAndNotNull(column))
+        return {};
+    switch (fieldType(*row.GetFieldDefnRef(column))) {
+    case FeildType::Integer:
+    case FeildType::BigInt:
+        return qint64(row.GetFieldAsInteger64(column));
+    case FeildType::Double:
+        return row.GetFieldAsDouble(column);
+    case FeildType::Blob: {
+        int size = 0;
+        const GByte* bytes = const_cast<OGRFeature&>(row).GetFieldAsBinary(column, &size);
+        return QByteArray(reinterpret_cast<const char*>(bytes), size);
+    }
+    case FeildType::DateTime:
+        return TimeText(textOf(row.GetFieldAsString(column)));
+    default:
+        return textOf(row.GetFieldAsString(column));
+    }
+}
+
+/// Lines and areas always come as multi features: files don't tell them apart.
+std::unique_ptr<CFeature> featureOf(const OGRFeature& row)
+{
+    const OGRGeometry* stored = row.GetGeometryRef();
+    if (!stored)
+        return nullptr;
+    const std::unique_ptr<OGRGeometry> flat(stored->getLinearGeometry());
+    flat->flattenTo2D();
+    QByteArray wkb(qsizetype(flat->WkbSize()), Qt::Uninitialized);
+    if (flat->exportToWkb(wkbNDR, reinterpret_cast<unsigned char*>(wkb.data())) != OGRERR_NONE)
+        return nullptr;
+    auto feature = FromWkb(wkb);
+    std::unique_ptr<CGeoCollection> all;
+    if (feature && feature->GetType() == FeatureType::PolyLine)
+        all = std::make_unique<CGeoMultiPolyline>();
+    else if (feature && feature->GetType() == FeatureType::Polygon)
+        all = std::make_unique<CGeoMultiPolygon>();
+    if (!all)
+        return feature;
+    all->AddFeature(std::move(feature));
+    return all;
+}
+
+FeatureType kindOf(OGRwkbGeometryType type)
+{
+    switch (wkbFlatten(type)) {
+    case wkbPoint:
+        return FeatureType::Point;
+    case wkbMultiPoint:
+        return FeatureType::MultiPoint;
+    case wkbLineString:
+    case wkbMultiLineString:
+        return FeatureType::MultiPolyline;
+    case wkbPolygon:
+    case wkbMultiPolygon:
+        return FeatureType::MultiPolygon;
+    default:
+        return FeatureType::None;
+    }
+}
+
+QString systemOf(const OGRLayer& layer)
+{
+    const OGRSpatialReference* system = const_cast<OGRLayer&>(layer).GetSpatialRef();
+    if (!system)
+        return {};
+    std::unique_ptr<CProjection> known;
+    if (const char* code = system->GetAuthorityCode(nullptr))
+        known = CProjection::CreateProjection(atoi(code));
+    char* text = nullptr;
+    if (!known && system->exportToProj4(&text) == OGRERR_NONE)
+        known = CProjection::CreateProjection(QString::fromUtf8(text).trimmed());
+    CPLFree(text);
+    return known ? known->GetDefinition() : QString();
+}
+
+} // namespace
+
+void OgrDataset::Close::operator()(GDALDataset* file) const
+{
+    GDALClose(file);
+}
+
+void OgrDataset::Destroy::operator()(OGRFeature* feature) const
+{
+    OGRFeature::DestroyFeature(feature);
+}
+
+OgrDataset::OgrDataset(const QString& path) : path(path)
+{
+    prepareGdal();
+    open(path, false);
+}
+
+OgrDataset::~OgrDataset() = default;
+
+void OgrDataset::open(const QString& from, bool toChange)
+{
+    const unsigned flags = GDAL_OF_VECTOR | (toChange ? GDAL_OF_UPDATE : GDAL_OF_READONLY);
+    const QByteArray name = from.toUtf8();
+    CPLErrorReset();
+    file.reset(GDALDataset::Open(name.data(), flags));
+    if (!file || file->GetLayerCount() == 0)
+        fail(path + u" cannot be opened"_s);
+    // Without a word about the encoding GDAL takes texts for western ones.
+    const char* encoding = file->GetLayer(0)->GetMetadataItem("SOURCE_ENCODING", "SHAPEFILE");
+    const char* said = file->GetLayer(0)->GetMetadataItem("ENCODING_FROM_CPG", "SHAPEFILE");
+    if (encoding && !said && (EQUAL(encoding, "ISO-8859-1") || !*encoding)) {
+        const char* const raw[] = {"ENCODING=", nullptr};
+        file.reset(GDALDataset::Open(name.data(), flags, nullptr, raw));
+    }
+    fields = readFields();
+    stride = 0;
+    for (int i = 0; i < file->GetLayerCount() && file->GetLayerCount() > 1; ++i) {
+        OGRLayer& layer = *file->GetLayer(i);
+        layer.ResetReading();
+        while (const Row row = Row(layer.GetNextFeature()))
+            stride = std::max(stride, int(std::min<GIntBig>(row->GetFID(), 1 << 24)) + 1);
+    }
+}
+
+CGeoFeildList OgrDataset::readFields() const
+{
+    CGeoFeildList list;
+    OGRFeatureDefn& columns = *file->GetLayer(0)->GetLayerDefn();
+    for (int i = 0; i < columns.GetFieldCount(); ++i) {
+        const OGRFieldDefn& column = *columns.GetFieldDefn(i);
+        CFeildDef field;
+        field.name = textOf(column.GetNameRef());
+        field.type = fieldType(column);
+        field.declaredLength = column.GetWidth();
+        list.push_back(field);
+    }
+    return list;
+}
+
+DatasetInfo OgrDataset::Describe()
+{
+    if (!aside)
+        open(path, false); // a copy may have put other files there
+    DatasetInfo info;
+    info.type = kindOf(file->GetLayer(0)->GetGeomType());
+    for (int i = 0; i < file->GetLayerCount(); ++i) {
+        OGRLayer& layer = *file->GetLayer(i);
+        info.count += int(layer.GetFeatureCount());
+        if (kindOf(layer.GetGeomType()) != info.type)
+            info.type = FeatureType::None;
+        OGREnvelope extent;
+        if (layer.GetExtent(&extent) == OGRERR_NONE && info.count > 0)
+            info.bound.UionBox({extent.MinX, extent.MinY, extent.MaxX, extent.MaxY});
+    }
+    info.system = systemOf(*file->GetLayer(0));
+    info.fields = fields;
+    const char* driver = file->GetDriverName();
+    info.readOnly = !EQUAL(driver, "ESRI Shapefile") && !EQUAL(driver, "MapInfo File");
+    return info;
+}
+
+// Reading
+
+OgrDataset::Row OgrDataset::find(int id, int& layerIndex) const
+{
+    layerIndex = stride ? id / stride : 0;
+    OGRLayer* layer = id >= 0 ? file->GetLayer(layerIndex) : nullptr;
+    return Row(layer ? layer->GetFeature(stride ? id % stride : id) : nullptr);
+}
+
+void OgrDataset::Find(const DatasetQuery& query, IRowSink& sink)
+{
+    if (!query.sql.isEmpty())
+        throw StoreError{u"this kind of dataset takes no queries"_s};
+    CGeoFeildList wanted;
+    std::vector<int> columns;
+    for (size_t i = 0; i < fields.size(); ++i) {
+        if (!query.fields || query.fields->contains(fields[i].name, Qt::CaseInsensitive)) {
+            wanted.push_back(fields[i]);
+            columns.push_back(int(i));
+        }
+    }
+    sink.Begin(wanted);
+    const auto add = [&](const OGRFeature& row, int layerIndex) {
+        FoundRow found;
+        found.id = layerIndex * stride + int(row.GetFID());
+        if (query.withShapes) {
+            found.feature = featureOf(row);
+            if (!found.feature)
+                return true;
+            found.feature->SetGraphID(found.id);
+            found.feature->GetEnvelope();
+        }
+        // The further layers may have other fields.
+        for (const int column : columns) {
+            const int own =
+                layerIndex ? row.GetFieldIndex(fields[size_t(column)].name.toUtf8().data()) : column;
+            found.values.push_back(own < 0 ? QVariant() : valueOf(row, own));
+        }
+        return sink.Add(std::move(found));
+    };
+    if (query.ids) {
+        for (const int id : *query.ids) {
+            int layerIndex = 0;
+            const Row row = find(id, layerIndex);
+            if (row && !add(*row, layerIndex))
+                return;
+        }
+        return;
+    }
+    for (int i = 0; i < file->GetLayerCount(); ++i) {
+        OGRLayer& layer = *file->GetLayer(i);
+        if (query.box)
+            layer.SetSpatialFilterRect(query.box->minX, query.box->minY, query.box->maxX, query.box->maxY);
+        else
+            layer.SetSpatialFilter(nullptr);
+        layer.ResetReading();
+        while (const Row row = Row(layer.GetNextFeature())) {
+            if (!add(*row, i))
+                return;
+        }
+    }
+}
+
+// Writing
+
+void OgrDataset::Create(const QString& path, const CGeoFeildList& fields, const QString& system,
+                        FeatureType type)
+{
+    prepareGdal();
+    const bool mapInfo = isMapInfo(path);
+    const auto folder = folderBeside(path);
+    const QString aside = folder->filePath(QFileInfo(path).fileName());
+    GDALDriver* driver = GetGDALDriverManager()->GetDriverByName(mapInfo ? "MapInfo File" : "ESRI Shapefile");
+    CPLErrorReset();
+    File made(driver ? driver->Create(aside.toUtf8().data(), 0, 0, 0, GDT_Unknown, nullptr) : nullptr);
+    if (!made)
+        fail(path + u" cannot be made"_s);
+    OGRSpatialReference reference;
+    const auto known = CProjection::CreateProjection(system);
+    const bool hasSystem =
+        known &&
+        ((known->GetEpsgCode() > 0 && reference.importFromEPSG(known->GetEpsgCode()) == OGRERR_NONE) ||
+         reference.importFromProj4(known->GetDefinition().toUtf8().data()) == OGRERR_NONE);
+    reference.SetAxisMappingStrategy(OAMS_TRADITIONAL_GIS_ORDER);
+    const char* const encoding[] = {mapInfo ? "ENCODING=CP936" : "ENCODING=UTF-8", nullptr};
+    OGRLayer* layer = made->CreateLayer(
+        QFileInfo(path).completeBaseName().toUtf8().data(), hasSystem ? &reference : nullptr,
+        type == FeatureType::None ? wkbUnknown : OGRwkbGeometryType(type), const_cast<char**>(encoding));
+    if (!layer)
+        fail(path + u" cannot be made"_s);
+    for (const CFeildDef& field : fields) {
+        OGRFieldDefn column(field.name.toUtf8().data(), OFTString);
+        switch (field.type) {
+        case FeildType::Bool:
+        case FeildType::TinyInt:
+        case FeildType::SmallInt:
+        case FeildType::Integer:
+            column.SetType(OFTInteger);
+            break;
+        case FeildType::BigInt:
+            // MapInfo files have no such numbers: as a text they stay whole.
+            column.SetType(mapInfo ? OFTString : OFTInteger64);
+            column.SetWidth(mapInfo ? 20 : 0);
+            break;
+        case FeildType::Float:
+        case FeildType::Double:
+            column.SetType(OFTReal);
+            break;
+        case FeildType::DateTime:
+            // A shapefile knows only dates.
+            column.SetType(mapInfo ? OFTDateTime : OFTString);
+            column.SetWidth(mapInfo ? 0 : 19);
+            break;
+        case FeildType::Blob:
+            throw StoreError{u"%1: these files hold no bytes"_s.arg(field.name)};
+        case FeildType::Char:
+            column.SetWidth(std::clamp(field.declaredLength, 1, longestText));
+            break;
+        }
+        if (layer->CreateField(&column) != OGRERR_NONE)
+            fail(u"%1: no such field can be made"_s.arg(field.name));
+    }
+    made.reset(); // writes it
+    replaceFiles(path, *folder);
+}
+
+void OgrDataset::Begin()
+{
+    if (Describe().readOnly)
+        throw StoreError{u"this kind of file is only read"_s};
+    if (aside)
+        return;
+    auto folder = folderBeside(path);
+    for (const QFileInfo& part : filesOf(path)) {
+        if (!QFile::copy(part.filePath(), folder->filePath(part.fileName())))
+            throw StoreError{path + u" cannot be copied"_s};
+    }
+    open(folder->filePath(QFileInfo(path).fileName()), true);
+    aside = std::move(folder);
+}
+
+void OgrDataset::Commit()
+{
+    if (!aside)
+        return;
+    const auto folder = std::move(aside);
+    CPLErrorReset();
+    file.reset(); // writes what is left
+    const bool written = CPLGetLastErrorType() < CE_Failure;
+    try {
+        if (!written)
+            fail(path + u" cannot be written"_s);
+        replaceFiles(path, *folder);
+    } catch (const StoreError&) {
+        open(path, false);
+        throw;
+    }
+    open(path, false);
+}
+
+void OgrDataset::Rollback()
+{
+    if (!aside)
+        return;
+    file.reset();
+    aside.reset();
+    open(path, false);
+}
+
+OGRLayer& OgrDataset::layerToChange() const
+{
+    if (!aside)
+        throw StoreError{u"not being edited"_s};
+    return *file->GetLayer(0);
+}
+
+void OgrDataset::setValues(OGRFeature& row, const std::vector<FieldAttrib>& values) const
+{
+    for (const FieldAttrib& value : values) {
+        const int column = GetFeildIndex(fields, value.name);
+        if (column < 0)
+            throw StoreError{u"there is no field \"%1\""_s.arg(value.name)};
+        const QVariant fitting = FitValue(value.value, fields[size_t(column)]);
+        if (!fitting.isValid()) {
+            row.SetFieldNull(column);
+            continue;
+        }
+        switch (fitting.typeId()) {
+        case QMetaType::Double:
+            row.SetField(column, fitting.toDouble());
+            break;
+        case QMetaType::QString: {
+            const QByteArray text = fitting.toString().toUtf8();
+            if (text.size() > longestText)
+                throw StoreError{u"%1: the text is too long"_s.arg(value.name)};
+            row.SetField(column, text.data());
+            break;
+        }
+        default:
+            row.SetField(column, GIntBig(fitting.toLongLong()));
+        }
+    }
+}
+
+int OgrDataset::Insert(const CFeature& feature, const std::vector<FieldAttrib>& values)
+{
+    OGRLayer& layer = layerToChange();
+    const Row row(OGRFeature::CreateFeature(layer.GetLayerDefn()));
+    const QByteArray wkb = ToWkb(feature);
+    OGRGeometry* geometry = nullptr;
+    CPLErrorReset();
+    if (OGRGeometryFactory::createFromWkb(wkb.data(), layer.GetSpatialRef(), &geometry, size_t(wkb.size())) !=
+        OGRERR_NONE)
+        fail(u"no geometry that these files can hold"_s);
+    row->SetGeometryDirectly(geometry);
+    setValues(*row, values);
+    if (layer.CreateFeature(row.get()) != OGRERR_NONE)
+        fail(u"refused"_s);
+    return int(row->GetFID());
+}
+
+void OgrDataset::UpdateAttribute(int id, const std::vector<FieldAttrib>& values)
+{
+    OGRLayer& layer = layerToChange();
+    int layerIndex = 0;
+    const Row row = find(id, layerIndex);
+    if (!row || layerIndex)
+        throw StoreError{u"there is no feature %1"_s.arg(id)};
+    setValues(*row, values);
+    CPLErrorReset();
+    if (layer.SetFeature(row.get()) != OGRERR_NONE)
+        fail(u"refused"_s);
+}
+
+// Files only take new features and new values.
+
+static void refuse()
+{
+    throw StoreError{u"not supported by this kind of dataset"_s};
+}
+
+void OgrDataset::InsertRecord(const std::vector<FieldAttrib>&)
+{
+    refuse();
+}
+void OgrDataset::Update(const CFeature&)
+{
+    refuse();
+}
+void OgrDataset::Remove(int)
+{
+    refuse();
+}
+void OgrDataset::RemoveAll()
+{
+    refuse();
+}
+void OgrDataset::Execute(const QString&)
+{
+    refuse();
+}
+void OgrDataset::SetSystem(const QString&)
+{
+    refuse();
+}
+void OgrDataset::AddFeild(const CFeildDef&)
+{
+    refuse();
+}
+void OgrDataset::DeleteFeild(const QString&)
+{
+    refuse();
+}
+void OgrDataset::BuildSpatialIndex()
+{
+    refuse();
+}
+void OgrDataset::BuildIndex(const QString&)
+{
+    refuse();
+}
+void OgrDataset::RemoveIndex(const QString&)
+{
+    refuse();
+}
+void OgrDataset::BuildFullTextIndex(const QString&)
+{
+    refuse();
+}

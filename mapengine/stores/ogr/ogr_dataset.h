@@ -1,0 +1,74 @@
+#pragma once
+
+#include <QTemporaryDir>
+
+#include "mapengine/stores/engine/dataset.h"
+
+class GDALDataset;
+class OGRFeature;
+class OGRLayer;
+
+/// A file that GDAL reads, with all its layers as one dataset. Shapefiles and MapInfo files take new features and
+/// new values: edits go to a copy, which takes the place of the files when they are committed.
+///
+/// Ids are those of the file; those of further layers come after the ones before.
+class OgrDataset : public IDataset
+{
+public:
+    explicit OgrDataset(const QString& path);
+    ~OgrDataset() override;
+    /// Makes a shapefile, or a MapInfo file for ".tab".
+    static void Create(const QString& path, const CGeoFeildList& fields, const QString& system, FeatureType type);
+
+    DatasetInfo Describe() override;
+    void Find(const DatasetQuery& query, IRowSink& sink) override;
+
+    void Begin() override;
+    void Commit() override;
+    void Rollback() override;
+    void BeginStep() override {}
+    void EndStep(bool /*keep*/) override {}
+
+    int Insert(const CFeature& feature, const std::vector<FieldAttrib>& values) override;
+    void InsertRecord(const std::vector<FieldAttrib>& values) override;
+    void Update(const CFeature& feature) override;
+    void UpdateAttribute(int id, const std::vector<FieldAttrib>& values) override;
+    void Remove(int id) override;
+    void RemoveAll() override;
+    void Execute(const QString& sql) override;
+
+    void SetSystem(const QString& definition) override;
+    void AddFeild(const CFeildDef& field) override;
+    void DeleteFeild(const QString& name) override;
+    void BuildSpatialIndex() override;
+    void BuildIndex(const QString& field) override;
+    void RemoveIndex(const QString& field) override;
+    void BuildFullTextIndex(const QString& field) override;
+
+    std::shared_ptr<IDataset> OpenAgain() override { return std::make_shared<OgrDataset>(path); }
+    void Cancel() override {}
+
+private:
+    struct Close
+    {
+        void operator()(GDALDataset* file) const;
+    };
+    struct Destroy
+    {
+        void operator()(OGRFeature* feature) const;
+    };
+    using File = std::unique_ptr<GDALDataset, Close>;
+    using Row = std::unique_ptr<OGRFeature, Destroy>;
+
+    void open(const QString& from, bool toChange);
+    OGRLayer& layerToChange() const;
+    Row find(int id, int& layerIndex) const;
+    CGeoFeildList readFields() const;
+    void setValues(OGRFeature& row, const std::vector<FieldAttrib>& values) const;
+
+    QString path;
+    File file;
+    std::unique_ptr<QTemporaryDir> aside; ///< holds the copy that is edited
+    CGeoFeildList fields;
+    int stride = 0; ///< between the ids of two layers
+};

@@ -1,0 +1,212 @@
+#include "mapengine/stores/postgis/postgis_dialect.h"
+
+#include "mapengine/stores/postgis/pq_connection.h"
+#include "mapengine/stores/sql/coordinate_systems.h"
+
+using namespace Qt::StringLiterals;
+
+std::shared_ptr<ISqlConnection> PostgisDialect::Connect() const
+{
+    return std::make_shared<PqConnection>(text);
+}
+
+// Words
+
+QString PostgisDialect::ColumnType(const CFeildDef& field) const
+{
+    const QString name = Quoted(field.name.toLower()) + u' ';
+    switch (field.type) {
+    case FeildType::Char:
+        return name + (field.declaredLength > 0 ? u"character varying(%1)"_s.arg(field.declaredLength) : u"text"_s);
+    case FeildType::Bool:
+        return name + u"boolean"_s;
+    case FeildType::TinyInt:
+        return name + u"smallint"_s;
+    case FeildType::Float:
+        return name + u"real"_s;
+    case FeildType::Double:
+        return name + u"double precision"_s;
+    case FeildType::DateTime:
+        return name + u"timestamp without time zone"_s;
+    case FeildType::Blob:
+        return name + u"bytea"_s;
+    default:
+        return name + field.GetTypeName();
+    }
+}
+
+QString PostgisDialect::ToWkb(const QString& column) const
+{
+    return u"ST_AsBinary("_s + column + u')';
+}
+
+QString PostgisDialect::FromWkb(const QString& placeholder, int srid) const
+{
+    return u"ST_GeomFromWKB(%1::bytea,%2)"_s.arg(placeholder).arg(srid);
+}
+
+QString PostgisDialect::InBox(const SqlTable& table, const RectB& box) const
+{
+    return u"%1 && ST_MakeEnvelope(%2,%3,%4,%5,%6)"_s.arg(Quoted(table.geometry))
+        .arg(box.minX, 0, 'g', 17)
+        .arg(box.minY, 0, 'g', 17)
+        .arg(box.maxX, 0, 'g', 17)
+        .arg(box.maxY, 0, 'g', 17)
+        .arg(table.srid);
+}
+
+// What is there
+
+QStringList PostgisDialect::GetTables(ISqlConnection& database) const
+{
+    QStringList names;
+    const auto rows = database.Query(u"SELECT DISTINCT f_table_name::text FROM geometry_columns ORDER BY 1"_s);
+    while (rows->Next())
+        names << rows->GetValue(0).toString();
+    return names;
+}
+
+static FeildType fieldType(int type)
+{
+    switch (type) {
+    case 16:
+        return FeildType::Bool;
+    case 17:
+        return FeildType::Blob;
+    case 20:
+        return FeildType::BigInt;
+    case 21:
+        return FeildType::SmallInt;
+    case 23:
+        return FeildType::Integer;
+    case 700:
+        return FeildType::Float;
+    case 701:
+        return FeildType::Double;
+    case 1082:
+    case 1114:
+    case 1184:
+        return FeildType::DateTime;
+    default:
+        return FeildType::Char;
+    }
+}
+
+SqlTable PostgisDialect::Read(ISqlConnection& database, const QString& name) const
+{
+    SqlTable table;
+    int relation = 0;
+    {
+        const auto rows = database.Query(
+            u"SELECT c.oid::integer,c.relname::text,g.f_geometry_column::text,g.srid,g.type::text FROM pg_class c "
+            "JOIN pg_namespace n ON n.oid=c.relnamespace "
+            "JOIN geometry_columns g ON g.f_table_schema=n.nspname AND g.f_table_name=c.relname "
+            "WHERE lower(c.relname)=lower($1) AND pg_table_is_visible(c.oid) ORDER BY c.relname<>$1, "
+            "g.f_geometry_column<>'the_geom' LIMIT 1"_s,
+            {name});
+        if (!rows->Next())
+            return {};
+        relation = rows->GetValue(0).toInt();
+        table.name = rows->GetValue(1).toString();
+        table.geometry = rows->GetValue(2).toString();
+        table.srid = rows->GetValue(3).toInt();
+        QString type = rows->GetValue(4).toString();
+        if (type.endsWith(u'M') && type != "GEOM"_L1)
+            type.chop(1);
+        table.type = GeometryType(type);
+    }
+    if (table.srid > 0)
+        table.system = SystemOfSrid(database, table.srid);
+    const auto rows = database.Query(
+        u"SELECT attname::text,atttypid::integer,atttypmod,attnotnull,"
+        "EXISTS(SELECT 1 FROM pg_index i WHERE i.indrelid=attrelid AND i.indnatts=1 AND i.indkey[0]=attnum "
+        "AND NOT i.indisprimary),"
+        "EXISTS(SELECT 1 FROM pg_index i WHERE i.indrelid=attrelid AND i.indkey[0]=attnum AND i.indisprimary) "
+        "FROM pg_attribute WHERE attrelid=$1::integer::oid AND attnum>0 AND NOT attisdropped ORDER BY attnum"_s,
+        {relation});
+    while (rows->Next()) {
+        const QString column = rows->GetValue(0).toString();
+        const auto is = [&column](const QString& own) { return column.compare(own, Qt::CaseInsensitive) == 0; };
+        const int type = rows->GetValue(1).toInt(), modifier = rows->GetValue(2).toInt();
+        if (is(u"gid"_s) || (rows->GetValue(5).toInt() && table.gid.isEmpty()))
+            table.gid = column;
+        else if (column == table.geometry)
+            continue;
+        else if (is(u"externdata"_s))
+            table.externData = column;
+        else if (is(u"zlevel"_s))
+            table.level = column;
+        else {
+            CFeildDef field;
+            field.name = column;
+            field.type = fieldType(type);
+            field.declaredLength = modifier > 4 && type != 1700 ? modifier - 4 : 1024;
+            field.nullable = rows->GetValue(3).toInt() == 0;
+            field.index = rows->GetValue(4).toInt();
+            table.fields.push_back(field);
+            table.select.push_back(Quoted(column));
+        }
+    }
+    return table;
+}
+
+RectB PostgisDialect::GetBound(ISqlConnection& database, const SqlTable& table) const
+{
+    const auto rows = database.Query(u"SELECT ST_XMin(e),ST_YMin(e),ST_XMax(e),ST_YMax(e) FROM "
+                                     "(SELECT ST_Extent(%1) AS e FROM %2) AS extent WHERE e IS NOT NULL"_s.arg(
+                                         Quoted(table.geometry), Quoted(table.name)));
+    if (!rows->Next())
+        return {};
+    return {rows->GetValue(0).toDouble(), rows->GetValue(1).toDouble(), rows->GetValue(2).toDouble(),
+            rows->GetValue(3).toDouble()};
+}
+
+void PostgisDialect::Create(ISqlConnection& database, const QString& name, const CGeoFeildList& fields,
+                            const QString& system, FeatureType type) const
+{
+    const QString table = name.toLower();
+    QString columns;
+    for (const CFeildDef& field : fields)
+        columns += u',' + ColumnType(field);
+    database.Execute(u"BEGIN"_s);
+    try {
+        const int srid = SridOfSystem(database, system).value_or(0);
+        if (!Read(database, table).gid.isEmpty())
+            database.Execute(u"DROP TABLE "_s + Quoted(table));
+        database.Execute(u"CREATE TABLE %1 (gid serial PRIMARY KEY,externdata bytea,zlevel integer%2,"
+                         "the_geom geometry(%3,%4))"_s.arg(Quoted(table), columns, GeometryName(type))
+                             .arg(srid));
+        database.Execute(u"COMMIT"_s);
+    } catch (const StoreError& error) {
+        if (!error.lost)
+            database.Execute(u"ROLLBACK"_s);
+        throw;
+    }
+}
+
+// Rows and indexes
+
+int PostgisDialect::Insert(ISqlConnection& database, const SqlTable& table, QStringList columns, QStringList values,
+                           std::vector<QVariant> bound, int id) const
+{
+    if (id != -1) {
+        columns << Quoted(table.gid);
+        values << QString::number(id);
+    }
+    const int stored = database
+                           .GetValue(u"INSERT INTO %1 (%2) VALUES (%3) RETURNING %4"_s.arg(
+                                         Quoted(table.name), columns.join(u','), values.join(u','), Quoted(table.gid)),
+                                     bound)
+                           .toInt();
+    if (id != -1)
+        database.Execute(u"SELECT setval(s::regclass,greatest(nextval(s::regclass),%1)) FROM "
+                         "pg_get_serial_sequence(%2,%3) AS s WHERE s IS NOT NULL"_s.arg(
+                             QString::number(id), Literal(Quoted(table.name)), Literal(table.gid)));
+    return stored;
+}
+
+void PostgisDialect::BuildSpatialIndex(ISqlConnection& database, const SqlTable& table) const
+{
+    database.Execute(u"CREATE INDEX IF NOT EXISTS %1 ON %2 USING gist(%3)"_s.arg(
+        Quoted(IndexName(table, table.geometry)), Quoted(table.name), Quoted(table.geometry)));
+}

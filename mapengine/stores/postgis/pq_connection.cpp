@@ -1,0 +1,226 @@
+#include "mapengine/stores/postgis/pq_connection.h"
+
+#include <QDateTime>
+#include <QTimeZone>
+#include <QUuid>
+#include <QtEndian>
+
+#include <libpq-fe.h>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+/// Numbers of the server's types.
+enum Type : Oid
+{
+    Bool = 16,
+    Bytes = 17,
+    Int8 = 20,
+    Int2 = 21,
+    Int4 = 23,
+    ObjectId = 26,
+    Float4 = 700,
+    Float8 = 701,
+    Date = 1082,
+    Time = 1083,
+    Timestamp = 1114,
+    TimestampWithZone = 1184,
+    Numeric = 1700,
+    Uuid = 2950
+};
+
+/// Digits come in groups of four, most significant first.
+QString numericText(QByteArrayView bytes)
+{
+    const auto part = [&bytes](qsizetype index) {
+        return bytes.size() >= 2 * index + 2 ? qFromBigEndian<qint16>(bytes.data() + 2 * index) : qint16(0);
+    };
+    const int groups = part(0), weight = part(1), sign = quint16(part(2)), decimals = part(3);
+    if (sign & 0x8000)
+        return {}; // no number, or infinite
+    const auto group = [&](int index) { return index >= 0 && index < groups ? int(part(4 + index)) : 0; };
+    QString text;
+    for (int i = 0; i <= weight; ++i)
+        text += i ? u"%1"_s.arg(group(i), 4, 10, QChar(u'0')) : QString::number(group(0));
+    if (text.isEmpty())
+        text = u"0"_s;
+    if (decimals > 0) {
+        QString fraction;
+        for (int i = weight + 1; fraction.size() < decimals; ++i)
+            fraction += u"%1"_s.arg(group(i), 4, 10, QChar(u'0'));
+        text += u'.' + fraction.left(decimals);
+    }
+    return sign ? u'-' + text : text;
+}
+
+QString timeText(qint64 microseconds, int hoursEast)
+{
+    const QDateTime start(QDate(2000, 1, 1), QTime(0, 0), Qt::UTC);
+    return start.addMSecs(microseconds / 1000).addSecs(hoursEast * 3600).toString(u"yyyy-MM-dd HH:mm:ss"_s);
+}
+
+class PqRows : public ISqlRows
+{
+public:
+    explicit PqRows(PGresult* result) : result(result) {}
+    ~PqRows() override { PQclear(result); }
+
+    int GetColumnCount() const override { return PQnfields(result); }
+    QString GetName(int column) const override { return QString::fromUtf8(PQfname(result, column)); }
+    FeildType GetType(int column) const override
+    {
+        switch (PQftype(result, column)) {
+        case Bool:
+            return FeildType::Bool;
+        case Bytes:
+            return FeildType::Blob;
+        case Int2:
+            return FeildType::SmallInt;
+        case Int4:
+            return FeildType::Integer;
+        case Int8:
+        case ObjectId:
+            return FeildType::BigInt;
+        case Float4:
+            return FeildType::Float;
+        case Float8:
+            return FeildType::Double;
+        case Date:
+        case Timestamp:
+        case TimestampWithZone:
+            return FeildType::DateTime;
+        default:
+            return FeildType::Char;
+        }
+    }
+    bool Next() override { return ++row < PQntuples(result); }
+    QVariant GetValue(int column) const override
+    {
+        if (PQgetisnull(result, row, column))
+            return {};
+        const char* data = PQgetvalue(result, row, column);
+        switch (PQftype(result, column)) {
+        case Bool:
+            return qint64(*data);
+        case Bytes:
+            return GetBytes(column).toByteArray();
+        case Int2:
+            return qint64(qFromBigEndian<qint16>(data));
+        case Int4:
+            return qint64(qFromBigEndian<qint32>(data));
+        case ObjectId:
+            return qint64(qFromBigEndian<quint32>(data));
+        case Int8:
+            return qFromBigEndian<qint64>(data);
+        case Float4:
+            // The shortest number that is this one, not one with digits that were never there.
+            return QString::number(double(qFromBigEndian<float>(data)), 'g', 8).toDouble();
+        case Float8:
+            return qFromBigEndian<double>(data);
+        case Date:
+            return timeText(qint64(qFromBigEndian<qint32>(data)) * 86400000000, 0);
+        case Time:
+            return QTime::fromMSecsSinceStartOfDay(int(qFromBigEndian<qint64>(data) / 1000)).toString(u"HH:mm:ss"_s);
+        case Timestamp:
+            return timeText(qFromBigEndian<qint64>(data), 0);
+        case TimestampWithZone:
+            return timeText(qFromBigEndian<qint64>(data), 8);
+        case Numeric:
+            return numericText(GetBytes(column));
+        case Uuid:
+            return QUuid::fromRfc4122(GetBytes(column)).toString(QUuid::WithoutBraces);
+        default:
+            return QString::fromUtf8(data, PQgetlength(result, row, column));
+        }
+    }
+    QByteArrayView GetBytes(int column) const override
+    {
+        return {PQgetvalue(result, row, column), PQgetlength(result, row, column)};
+    }
+
+private:
+    PGresult* result;
+    int row = -1;
+};
+
+} // namespace
+
+PqConnection::PqConnection(const ConnectionText& text)
+{
+    std::vector<std::pair<const char*, QByteArray>> options = {
+        {"host", text.Get(u"Server"_s).toUtf8()},
+        {"port", text.Get(u"Port"_s).toUtf8()},
+        {"dbname", text.Get(u"Database"_s).toUtf8()},
+        {"user", text.Get(u"Uid"_s).toUtf8()},
+        {"password", text.Get(u"Pwd"_s).toUtf8()},
+        {"client_encoding", "UTF8"},
+        {"connect_timeout", "5"},
+        // A server that has vanished is noticed.
+        {"keepalives_idle", "10"},
+        {"keepalives_interval", "5"},
+        {"keepalives_count", "3"},
+        {"tcp_user_timeout", "20000"}};
+    std::vector<const char*> keys, values;
+    for (const auto& [key, value] : options) {
+        if (!value.isEmpty()) {
+            keys.push_back(key);
+            values.push_back(value.data());
+        }
+    }
+    keys.push_back(nullptr);
+    values.push_back(nullptr);
+    connection = PQconnectdbParams(keys.data(), values.data(), false);
+    if (PQstatus(connection) != CONNECTION_OK) {
+        const StoreError error{QString::fromUtf8(PQerrorMessage(connection)).trimmed(), true};
+        PQfinish(connection);
+        throw error;
+    }
+    PQsetNoticeProcessor(
+        connection, [](void*, const char*) {}, nullptr);
+    canceller = PQgetCancel(connection);
+}
+
+PqConnection::~PqConnection()
+{
+    PQfreeCancel(canceller);
+    PQfinish(connection);
+}
+
+std::unique_ptr<ISqlRows> PqConnection::Query(const QString& sql, const std::vector<QVariant>& values)
+{
+    std::vector<QByteArray> texts;
+    std::vector<const char*> data;
+    std::vector<int> lengths, formats;
+    texts.reserve(values.size());
+    for (const QVariant& value : values) {
+        const bool isBytes = value.typeId() == QMetaType::QByteArray;
+        texts.push_back(isBytes ? value.toByteArray()
+                        : value.typeId() == QMetaType::Double
+                            ? QByteArray::number(value.toDouble(), 'g', QLocale::FloatingPointShortest)
+                            : value.toString().toUtf8());
+        data.push_back(value.isValid() ? texts.back().constData() : nullptr);
+        lengths.push_back(int(texts.back().size()));
+        formats.push_back(isBytes);
+    }
+    PGresult* result = PQexecParams(connection, sql.toUtf8().data(), int(values.size()), nullptr, data.data(),
+                                    lengths.data(), formats.data(), 1);
+    const ExecStatusType status = PQresultStatus(result);
+    // A commit of a transaction that has failed is answered with "ROLLBACK".
+    const bool undone = sql == "COMMIT"_L1 && status == PGRES_COMMAND_OK && qstrcmp(PQcmdStatus(result), "COMMIT");
+    if ((status == PGRES_TUPLES_OK || status == PGRES_COMMAND_OK) && !undone)
+        return std::make_unique<PqRows>(result);
+    const char* message = PQresultErrorField(result, PG_DIAG_MESSAGE_PRIMARY);
+    const StoreError error{undone ? u"the server has undone the edits"_s
+                                  : QString::fromUtf8(message ? message : PQerrorMessage(connection)).trimmed(),
+                           PQstatus(connection) != CONNECTION_OK,
+                           qstrcmp(PQresultErrorField(result, PG_DIAG_SQLSTATE), "57014") == 0};
+    PQclear(result);
+    throw error;
+}
+
+void PqConnection::Cancel()
+{
+    char error[256];
+    PQcancel(canceller, error, sizeof error);
+}

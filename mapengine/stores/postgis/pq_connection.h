@@ -1,0 +1,23 @@
+#pragma once
+
+#include "mapengine/stores/sql/connection_text.h"
+#include "mapengine/stores/sql/sql_connection.h"
+
+struct pg_conn;
+struct pg_cancel;
+
+/// A connection to a PostgreSQL server.
+class PqConnection : public ISqlConnection
+{
+public:
+    explicit PqConnection(const ConnectionText& text);
+    ~PqConnection() override;
+
+    /// Fetches the whole result: a lost connection is known before the first row.
+    std::unique_ptr<ISqlRows> Query(const QString& sql, const std::vector<QVariant>& values = {}) override;
+    void Cancel() override;
+
+private:
+    pg_conn* connection;
+    pg_cancel* canceller = nullptr;
+};

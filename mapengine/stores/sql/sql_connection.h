@@ -1,0 +1,40 @@
+#pragma once
+
+#include "mapengine/stores/engine/dataset.h"
+
+/// The rows that a statement gives, read one after the other.
+class ISqlRows
+{
+public:
+    virtual ~ISqlRows() = default;
+
+    virtual int GetColumnCount() const = 0;
+    virtual QString GetName(int column) const = 0;
+    virtual FeildType GetType(int column) const = 0;
+    virtual bool Next() = 0;
+    /// Of the current row, as in FieldAttrib.
+    virtual QVariant GetValue(int column) const = 0;
+    /// Bytes without a copy, good until the next step.
+    virtual QByteArrayView GetBytes(int column) const = 0;
+};
+
+/// A connection to a database, used by one thread. It waits for the database and throws a StoreError when that
+/// refuses.
+class ISqlConnection
+{
+public:
+    virtual ~ISqlConnection() = default;
+
+    /// Values are bound in their order: bytes, numbers, texts, or none.
+    virtual std::unique_ptr<ISqlRows> Query(const QString& sql, const std::vector<QVariant>& values = {}) = 0;
+    /// For statements without a result.
+    void Execute(const QString& sql, const std::vector<QVariant>& values = {}) { Query(sql, values)->Next(); }
+    /// The first value of the first row; not valid without one.
+    QVariant GetValue(const QString& sql, const std::vector<QVariant>& values = {})
+    {
+        const auto rows = Query(sql, values);
+        return rows->Next() ? rows->GetValue(0) : QVariant();
+    }
+    /// Ends the statement that runs. Any thread may call it.
+    virtual void Cancel() = 0;
+};

@@ -1,0 +1,514 @@
+#include "mapengine/stores/sql/sql_dataset.h"
+
+#include "mapengine/map/core/log_center.h"
+#include "mapengine/map/core/wkb.h"
+#include "mapengine/stores/engine/field_value.h"
+
+using namespace Qt::StringLiterals;
+
+// The connection
+
+ISqlConnection& SqlDatabase::Get()
+{
+    if (!connection) {
+        auto made = dialect->Connect();
+        const std::lock_guard lock(mutex);
+        connection = std::move(made);
+        toldLost = false;
+    }
+    return *connection;
+}
+
+void SqlDatabase::Forget()
+{
+    undoAll();
+    const std::lock_guard lock(mutex);
+    connection.reset();
+    if (!std::exchange(toldLost, true))
+        CLogCenter::GetInstance().WriteLog(dialect->GetName() + u": the connection is lost"_s);
+}
+
+bool SqlDatabase::Reconnect()
+{
+    try {
+        Get();
+        return true;
+    } catch (const StoreError&) {
+        return false;
+    }
+}
+
+void SqlDatabase::Cancel()
+{
+    std::shared_ptr<ISqlConnection> current;
+    {
+        const std::lock_guard lock(mutex);
+        current = connection;
+    }
+    if (current)
+        current->Cancel();
+}
+
+void SqlDatabase::undoAll()
+{
+    for (auto& [who, undone] : editors)
+        undone = true;
+}
+
+bool SqlDatabase::hasOpenEdit() const
+{
+    return std::any_of(editors.begin(), editors.end(), [](const auto& each) { return !each.second; });
+}
+
+void SqlDatabase::Begin(Editor who)
+{
+    if (dialect->IsReadOnly())
+        throw StoreError{u"this kind of dataset is only read"_s};
+    const bool isOpen = hasOpenEdit();
+    if (!isOpen)
+        Get().Execute(dialect->BeginText());
+    editors[who] = false;
+}
+
+void SqlDatabase::Commit(Editor who)
+{
+    const auto found = editors.find(who);
+    if (found == editors.end())
+        return;
+    const bool undone = found->second;
+    editors.erase(found);
+    if (undone)
+        throw StoreError{
+            u"the edits were undone: the connection was lost, or another layer on it cancelled its own"_s};
+    try {
+        Get().Execute(u"COMMIT"_s);
+    } catch (const StoreError& error) {
+        undoAll();
+        if (error.lost)
+            Forget();
+        else
+            Get().Execute(u"ROLLBACK"_s);
+        throw;
+    }
+    // The others go on.
+    if (hasOpenEdit())
+        Get().Execute(dialect->BeginText());
+}
+
+void SqlDatabase::Rollback(Editor who)
+{
+    if (dialect->KeepsCancelledEdits()) {
+        Commit(who);
+        return;
+    }
+    const auto found = editors.find(who);
+    if (found == editors.end())
+        return;
+    const bool undone = found->second;
+    editors.erase(found);
+    if (undone)
+        return;
+    undoAll();
+    Get().Execute(u"ROLLBACK"_s);
+}
+
+void SqlDatabase::BeginStep(Editor who)
+{
+    const auto found = editors.find(who);
+    if (found != editors.end() && found->second)
+        throw StoreError{u"earlier edits were undone: end this edit first"_s};
+    const bool isOpen = hasOpenEdit();
+    Get().Execute(isOpen ? dialect->SavepointText() : dialect->BeginText());
+}
+
+void SqlDatabase::EndStep(Editor, bool keep)
+{
+    if (!connection)
+        return; // lost, and the step with it
+    const bool isOpen = hasOpenEdit();
+    if (!isOpen) {
+        connection->Execute(keep ? u"COMMIT"_s : u"ROLLBACK"_s);
+        return;
+    }
+    if (!keep)
+        connection->Execute(dialect->RollbackToText());
+    if (const QString release = dialect->ReleaseText(); !release.isEmpty())
+        connection->Execute(release);
+}
+
+// The table
+
+template <typename Work>
+auto SqlDataset::use(Work work)
+{
+    try {
+        return work(database->Get());
+    } catch (const StoreError& error) {
+        if (error.lost)
+            database->Forget();
+        throw;
+    }
+}
+
+SqlDataset::SqlDataset(std::shared_ptr<SqlDatabase> ownDatabase, const QString& name)
+    : database(std::move(ownDatabase)), dialect(*database->dialect)
+{
+    table = use([&](ISqlConnection& connection) { return dialect.Read(connection, name); });
+    if (table.gid.isEmpty())
+        throw StoreError{u"there is no dataset \"%1\""_s.arg(name)};
+}
+
+SqlDataset::~SqlDataset()
+{
+    try {
+        database->Rollback(this);
+    } catch (const StoreError&) {
+        database->Forget();
+    }
+}
+
+std::shared_ptr<IDataset> SqlDataset::OpenAgain()
+{
+    return std::make_shared<SqlDataset>(std::make_shared<SqlDatabase>(database->dialect), table.name);
+}
+
+DatasetInfo SqlDataset::Describe()
+{
+    return use([this](ISqlConnection& connection) {
+        table = dialect.Read(connection, table.name);
+        DatasetInfo info;
+        info.type = table.type;
+        info.count = connection.GetValue(u"SELECT count(*) FROM "_s + Quoted(table.name)).toInt();
+        if (info.count > 0)
+            info.bound = dialect.GetBound(connection, table);
+        info.system = table.system;
+        info.fields = table.fields;
+        info.readOnly = dialect.IsReadOnly();
+        return info;
+    });
+}
+
+const CFeildDef& SqlDataset::fieldOf(const QString& name) const
+{
+    const int index = GetFeildIndex(table.fields, name);
+    if (index < 0)
+        throw StoreError{u"there is no field \"%1\""_s.arg(name)};
+    return table.fields[size_t(index)];
+}
+
+// Reading
+
+namespace {
+
+std::unique_ptr<CFeature> makeFeature(const ISqlRows& rows, int shape, int id, int externData, int level)
+{
+    auto feature = FromWkb(rows.GetBytes(shape));
+    if (!feature)
+        return nullptr;
+    if (externData >= 0)
+        feature->SetExternData(rows.GetBytes(externData));
+    if (id >= 0)
+        feature->SetGraphID(rows.GetValue(id).toInt());
+    if (level >= 0)
+        feature->zLevel = rows.GetValue(level).toInt();
+    feature->GetEnvelope(); // here, where nobody waits for it
+    return feature;
+}
+
+} // namespace
+
+void SqlDataset::Find(const DatasetQuery& query, IRowSink& sink)
+{
+    use([&](ISqlConnection& connection) {
+        if (query.sql.isEmpty())
+            findOwn(connection, query, sink);
+        else
+            findBySql(connection, query, sink);
+    });
+}
+
+void SqlDataset::findOwn(ISqlConnection& connection, const DatasetQuery& query, IRowSink& sink) const
+{
+    CGeoFeildList fields;
+    QStringList columns;
+    for (const QString& column : {query.withShapes ? dialect.ToWkb(Quoted(table.geometry)) : u"NULL"_s,
+                                  Quoted(table.gid), table.externData, table.level})
+        columns << (columns.size() < 2  ? column
+                    : column.isEmpty()  ? u"NULL"_s
+                    : !query.withShapes ? u"NULL"_s
+                                        : Quoted(column));
+    const int own = int(columns.size());
+    for (size_t i = 0; i < table.fields.size(); ++i) {
+        if (!query.fields || query.fields->contains(table.fields[i].name, Qt::CaseInsensitive)) {
+            fields.push_back(table.fields[i]);
+            columns << table.select[i];
+        }
+    }
+    sink.Begin(fields);
+
+    const QString select =
+        u"SELECT "_s + columns.join(u',') + u" FROM "_s + Quoted(table.name) + u" WHERE "_s;
+    std::vector<QString> conditions;
+    if (query.ids) {
+        constexpr size_t some = 500;
+        for (size_t first = 0; first < query.ids->size(); first += some) {
+            QStringList ids;
+            for (size_t i = first; i < std::min(first + some, query.ids->size()); ++i)
+                ids << QString::number((*query.ids)[i]);
+            conditions.push_back(Quoted(table.gid) + u" IN ("_s + ids.join(u',') + u')');
+        }
+    } else
+        conditions.push_back(query.box ? dialect.InBox(table, *query.box) : u"1=1"_s);
+    for (const QString& condition : conditions) {
+        const auto rows =
+            connection.Query(select + condition + u' ' + dialect.Translate(query.condition, table));
+        while (rows->Next()) {
+            FoundRow row;
+            row.id = rows->GetValue(1).toInt();
+            if (query.withShapes && !(row.feature = makeFeature(*rows, 0, 1, 2, 3)))
+                continue;
+            for (int i = 0; i < int(fields.size()); ++i)
+                row.values.push_back(rows->GetValue(own + i));
+            if (!sink.Add(std::move(row)))
+                return;
+        }
+    }
+}
+
+void SqlDataset::findBySql(ISqlConnection& connection, const DatasetQuery& query, IRowSink& sink) const
+{
+    QString sql = dialect.Translate(query.sql.trimmed(), table);
+    if (query.withShapes) {
+        if (!sql.startsWith(u"select "_s, Qt::CaseInsensitive))
+            throw StoreError{u"not a query for features"_s};
+        // With a column before it, some databases want to know whose "everything" is meant.
+        if (const qsizetype all = sql.indexOf(u'*'); all >= 0 && sql.left(all).trimmed().size() == 6)
+            sql.insert(all, Quoted(table.name) + u'.');
+        sql.insert(7, dialect.ToWkb(Quoted(table.geometry)) + u" AS the_geo_wkb,"_s);
+    }
+    const auto rows = connection.Query(sql);
+    int shape = -1, id = -1, externData = -1, level = -1;
+    CGeoFeildList fields;
+    std::vector<int> columns;
+    for (int i = 0; i < rows->GetColumnCount(); ++i) {
+        const QString name = rows->GetName(i);
+        const auto is = [&name](const QString& own) { return name.compare(own, Qt::CaseInsensitive) == 0; };
+        if (is(u"the_geo_wkb"_s))
+            shape = i;
+        else if (is(u"externdata"_s))
+            externData = i;
+        else if (is(u"ZLEVEL"_s))
+            level = i;
+        else if (!is(table.geometry)) {
+            if (is(table.gid))
+                id = i;
+            CFeildDef field;
+            field.name = name;
+            field.type = rows->GetType(i);
+            fields.push_back(field);
+            columns.push_back(i);
+        }
+    }
+    sink.Begin(fields);
+    while (rows->Next()) {
+        FoundRow row;
+        if (id >= 0)
+            row.id = rows->GetValue(id).toInt();
+        if (query.withShapes && !(row.feature = makeFeature(*rows, shape, id, externData, level)))
+            continue;
+        for (const int column : columns)
+            row.values.push_back(rows->GetValue(column));
+        if (!sink.Add(std::move(row)))
+            return;
+    }
+}
+
+// Writing
+
+void SqlDataset::assign(Assignment& all, const CFeature& feature) const
+{
+    // Some databases undo the whole edit when they find out themselves.
+    if (table.type != FeatureType::None && feature.GetType() != table.type)
+        throw StoreError{u"another kind of geometry"_s};
+    const auto add = [&](const QString& column, QVariant value) {
+        if (column.isEmpty())
+            return;
+        all.columns << Quoted(column);
+        all.bound.push_back(std::move(value));
+        all.values << dialect.Placeholder(int(all.bound.size()));
+    };
+    add(table.geometry, ToWkb(feature));
+    all.values.last() = dialect.FromWkb(all.values.last(), table.srid);
+    add(table.externData, feature.GetExternData());
+    add(table.level, qint64(feature.zLevel));
+    for (const FieldAttrib& extra : dialect.ExtraValues(feature))
+        add(extra.name, extra.value);
+}
+
+void SqlDataset::assign(Assignment& all, const std::vector<FieldAttrib>& values) const
+{
+    for (const FieldAttrib& value : values) {
+        const CFeildDef& field = fieldOf(value.name);
+        all.columns << Quoted(field.name);
+        all.bound.push_back(FitValue(value.value, field));
+        all.values << dialect.Placeholder(int(all.bound.size()));
+    }
+}
+
+int SqlDataset::Insert(const CFeature& feature, const std::vector<FieldAttrib>& values)
+{
+    return use([&](ISqlConnection& connection) {
+        Assignment all;
+        assign(all, feature);
+        assign(all, values);
+        return dialect.Insert(connection, table, all.columns, all.values, all.bound, feature.GetGraphID());
+    });
+}
+
+bool SqlDataset::InsertMany(const std::vector<NewFeature>& features)
+{
+    if (dialect.MostValues() == 0)
+        return false;
+    use([&](ISqlConnection& connection) {
+        Assignment all;
+        QStringList rows;
+        const auto write = [&] {
+            if (!rows.isEmpty())
+                connection.Execute(u"INSERT INTO "_s + Quoted(table.name) + u" ("_s + all.columns.join(u',') +
+                                       u") VALUES "_s + rows.join(u','),
+                                   all.bound);
+            rows.clear();
+            all = {};
+        };
+        for (const NewFeature& each : features) {
+            all.columns.clear();
+            all.values.clear();
+            assign(all, *each.feature);
+            assign(all, each.values);
+            rows << u'(' + all.values.join(u',') + u')';
+            if (all.bound.size() + size_t(all.columns.size()) > dialect.MostValues())
+                write();
+        }
+        write();
+    });
+    return true;
+}
+
+void SqlDataset::InsertRecord(const std::vector<FieldAttrib>& values)
+{
+    use([&](ISqlConnection& connection) {
+        Assignment all;
+        std::vector<FieldAttrib> own;
+        int id = -1;
+        for (const FieldAttrib& value : values) {
+            if (value.name.compare(table.gid, Qt::CaseInsensitive) == 0)
+                id = value.value.toInt();
+            else
+                own.push_back(value);
+        }
+        assign(all, own);
+        dialect.Insert(connection, table, all.columns, all.values, all.bound, id);
+    });
+}
+
+void SqlDataset::update(const Assignment& all, int id)
+{
+    QStringList parts;
+    for (qsizetype i = 0; i < all.columns.size(); ++i)
+        parts << all.columns[i] + u'=' + all.values[i];
+    use([&](ISqlConnection& connection) {
+        const QString where = u" WHERE "_s + Quoted(table.gid) + u'=' + QString::number(id);
+        if (connection.GetValue(u"SELECT count(*) FROM "_s + Quoted(table.name) + where).toInt() == 0)
+            throw StoreError{u"there is no feature %1"_s.arg(id)};
+        if (!parts.isEmpty())
+            connection.Execute(u"UPDATE "_s + Quoted(table.name) + u" SET "_s + parts.join(u',') + where,
+                               all.bound);
+    });
+}
+
+void SqlDataset::Update(const CFeature& feature)
+{
+    Assignment all;
+    assign(all, feature);
+    update(all, feature.GetGraphID());
+}
+
+void SqlDataset::UpdateAttribute(int id, const std::vector<FieldAttrib>& values)
+{
+    Assignment all;
+    assign(all, values);
+    update(all, id);
+}
+
+void SqlDataset::Remove(int id)
+{
+    update({}, id); // must be there
+    Execute(u"DELETE FROM "_s + Quoted(table.name) + u" WHERE "_s + Quoted(table.gid) + u'=' +
+            QString::number(id));
+}
+
+void SqlDataset::RemoveAll()
+{
+    Execute(u"DELETE FROM "_s + Quoted(table.name));
+}
+
+void SqlDataset::Execute(const QString& sql)
+{
+    use([&](ISqlConnection& connection) { connection.Execute(sql); });
+}
+
+// What the table is
+
+void SqlDataset::SetSystem(const QString& definition)
+{
+    use([&](ISqlConnection& connection) {
+        dialect.SetSystem(connection, table, definition);
+        table = dialect.Read(connection, table.name);
+    });
+}
+
+void SqlDataset::AddFeild(const CFeildDef& field)
+{
+    if (!IsPlainName(field.name))
+        throw StoreError{u"\"%1\" cannot be the name of a field"_s.arg(field.name)};
+    use([&](ISqlConnection& connection) {
+        connection.Execute(u"ALTER TABLE "_s + Quoted(table.name) + dialect.AddColumn() +
+                           dialect.ColumnType(field));
+        table = dialect.Read(connection, table.name);
+    });
+}
+
+void SqlDataset::DeleteFeild(const QString& name)
+{
+    const CFeildDef field = fieldOf(name);
+    use([&](ISqlConnection& connection) {
+        if (field.index)
+            dialect.DropIndex(connection, table, field.name);
+        connection.Execute(u"ALTER TABLE "_s + Quoted(table.name) + u" DROP COLUMN "_s + Quoted(field.name));
+        table = dialect.Read(connection, table.name);
+    });
+}
+
+void SqlDataset::BuildSpatialIndex()
+{
+    use([&](ISqlConnection& connection) { dialect.BuildSpatialIndex(connection, table); });
+}
+
+void SqlDataset::BuildIndex(const QString& name)
+{
+    const CFeildDef& field = fieldOf(name);
+    Execute(u"CREATE INDEX "_s + Quoted(dialect.IndexName(table, field.name)) + u" ON "_s +
+            Quoted(table.name) + u" ("_s + Quoted(field.name) + u')');
+}
+
+void SqlDataset::RemoveIndex(const QString& name)
+{
+    const CFeildDef& field = fieldOf(name);
+    use([&](ISqlConnection& connection) { dialect.DropIndex(connection, table, field.name); });
+}
+
+void SqlDataset::BuildFullTextIndex(const QString& name)
+{
+    const CFeildDef& field = fieldOf(name);
+    use([&](ISqlConnection& connection) { dialect.BuildFullTextIndex(connection, table, field.name); });
+}

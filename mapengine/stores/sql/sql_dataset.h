@@ -1,0 +1,98 @@
+#pragma once
+
+#include <map>
+
+#include "mapengine/stores/sql/sql_dialect.h"
+
+/// A connection with what its datasets share: that they see the same transaction. One that cancels its edits
+/// undoes those of the others, whose commits then fail.
+class SqlDatabase
+{
+public:
+    explicit SqlDatabase(std::shared_ptr<const SqlDialect> dialect) : dialect(std::move(dialect)) {}
+
+    const std::shared_ptr<const SqlDialect> dialect;
+    /// Connects when there is no connection.
+    ISqlConnection& Get();
+    /// The connection is gone, and with it every edit.
+    void Forget();
+    bool Reconnect();
+    /// Any thread.
+    void Cancel();
+
+    using Editor = const void*;
+    void Begin(Editor who);
+    void Commit(Editor who);
+    void Rollback(Editor who);
+    void BeginStep(Editor who);
+    void EndStep(Editor who, bool keep);
+
+private:
+    bool hasOpenEdit() const;
+    void undoAll();
+
+    std::mutex mutex; ///< guards which connection it is
+    std::shared_ptr<ISqlConnection> connection;
+    std::map<Editor, bool> editors; ///< those with an open edit, and whether it has been undone
+    bool toldLost = false;
+};
+
+/// A table of features. The statements are the same for every database; the dialect fills in the words.
+class SqlDataset : public IDataset
+{
+public:
+    /// Throws when there is no such table.
+    SqlDataset(std::shared_ptr<SqlDatabase> database, const QString& name);
+    ~SqlDataset() override;
+
+    DatasetInfo Describe() override;
+    void Find(const DatasetQuery& query, IRowSink& sink) override;
+    bool Reconnect() override { return database->Reconnect(); }
+
+    void Begin() override { database->Begin(this); }
+    void Commit() override { database->Commit(this); }
+    void Rollback() override { database->Rollback(this); }
+    void BeginStep() override { database->BeginStep(this); }
+    void EndStep(bool keep) override { database->EndStep(this, keep); }
+
+    int Insert(const CFeature& feature, const std::vector<FieldAttrib>& values) override;
+    bool InsertMany(const std::vector<NewFeature>& features) override;
+    void InsertRecord(const std::vector<FieldAttrib>& values) override;
+    void Update(const CFeature& feature) override;
+    void UpdateAttribute(int id, const std::vector<FieldAttrib>& values) override;
+    void Remove(int id) override;
+    void RemoveAll() override;
+    void Execute(const QString& sql) override;
+
+    void SetSystem(const QString& definition) override;
+    void AddFeild(const CFeildDef& field) override;
+    void DeleteFeild(const QString& name) override;
+    void BuildSpatialIndex() override;
+    void BuildIndex(const QString& field) override;
+    void RemoveIndex(const QString& field) override;
+    void BuildFullTextIndex(const QString& field) override;
+
+    std::shared_ptr<IDataset> OpenAgain() override;
+    void Cancel() override { database->Cancel(); }
+
+private:
+    struct Assignment
+    {
+        QStringList columns;
+        QStringList values;
+        std::vector<QVariant> bound;
+    };
+
+    template <typename Work>
+    auto use(Work work);
+    void assign(Assignment& all, const CFeature& feature) const;
+    void assign(Assignment& all, const std::vector<FieldAttrib>& values) const;
+    void update(const Assignment& all, int id);
+    const CFeildDef& fieldOf(const QString& name) const;
+    void findOwn(ISqlConnection& connection, const DatasetQuery& query, IRowSink& sink) const;
+    void findBySql(ISqlConnection& connection, const DatasetQuery& query, IRowSink& sink) const;
+
+    std::shared_ptr<SqlDatabase> database;
+    const SqlDialect& dialect;
+    SqlTable table;
+};

@@ -1,0 +1,88 @@
+#pragma once
+
+#include "mapengine/stores/sql/sql_connection.h"
+
+/// A table of features, with the names of its columns as it spells them. A column that it lacks has no name.
+struct SqlTable
+{
+    QString name;
+    QString gid, geometry, externData, level;
+    CGeoFeildList fields;
+    std::vector<QString> select; ///< for each field, what reads it
+    FeatureType type = FeatureType::None;
+    int srid = 0;
+    QString system; ///< definition of the coordinate system; empty where there is none
+    bool indexed = false; ///< by place
+};
+
+/// "name", whatever the name is.
+QString Quoted(const QString& name);
+/// Whether a new table or column may have the name: letters, digits and underscores.
+bool IsPlainName(const QString& name);
+/// 'text'
+QString Literal(const QString& text);
+
+/// What databases say differently. The statements around it are written once, in SqlDataset.
+class SqlDialect
+{
+public:
+    virtual ~SqlDialect() = default;
+
+    /// For logs and documents, without the password.
+    virtual QString GetName() const = 0;
+    virtual std::shared_ptr<ISqlConnection> Connect() const = 0;
+    virtual bool IsReadOnly() const { return false; }
+    /// Cancelled edits last all the same.
+    virtual bool KeepsCancelledEdits() const { return false; }
+
+    // Words of statements
+    virtual QString Placeholder(int /*number*/) const { return QStringLiteral("?"); }
+    virtual QString ColumnType(const CFeildDef& field) const = 0;
+    virtual QString AddColumn() const { return QStringLiteral(" ADD COLUMN "); }
+    virtual QString ToWkb(const QString& column) const = 0;
+    virtual QString FromWkb(const QString& placeholder, int srid) const = 0;
+    /// A condition for features that may meet a box, which may be left out.
+    virtual QString InBox(const SqlTable& table, const RectB& box) const = 0;
+    /// A caller's condition or query in the words of the database.
+    virtual QString Translate(const QString& condition, const SqlTable& /*table*/) const { return condition; }
+    virtual QString BeginText() const { return QStringLiteral("BEGIN"); }
+    virtual QString SavepointText() const { return QStringLiteral("SAVEPOINT step"); }
+    virtual QString ReleaseText() const { return QStringLiteral("RELEASE SAVEPOINT step"); }
+    virtual QString RollbackToText() const { return QStringLiteral("ROLLBACK TO SAVEPOINT step"); }
+
+    // Tables
+    virtual QStringList GetTables(ISqlConnection& database) const = 0;
+    /// Without a gid column when there is no such table.
+    virtual SqlTable Read(ISqlConnection& database, const QString& name) const = 0;
+    virtual RectB GetBound(ISqlConnection& database, const SqlTable& table) const = 0;
+    /// Makes a table, in place of one of that name, all or nothing.
+    virtual void Create(ISqlConnection& database, const QString& name, const CGeoFeildList& fields,
+                        const QString& system, FeatureType type) const = 0;
+    virtual void SetSystem(ISqlConnection& database, const SqlTable& table, const QString& system) const;
+
+    // Rows
+    /// Further columns that a feature fills.
+    virtual std::vector<FieldAttrib> ExtraValues(const CFeature& /*feature*/) const { return {}; }
+    /// Runs an insert and returns the new id; for an id that was given, ids to come lie beyond it.
+    virtual int Insert(ISqlConnection& database, const SqlTable& table, QStringList columns,
+                       QStringList values, std::vector<QVariant> bound, int id) const = 0;
+
+    /// How many values a statement may have, for inserts of several rows; 0: one row at a time.
+    virtual size_t MostValues() const { return 0; }
+
+    // Indexes
+    virtual void BuildSpatialIndex(ISqlConnection& database, const SqlTable& table) const = 0;
+    virtual QString IndexName(const SqlTable& table, const QString& field) const
+    {
+        return QStringLiteral("idx_") + table.name + u'_' + field;
+    }
+    virtual void DropIndex(ISqlConnection& database, const SqlTable& table, const QString& field) const
+    {
+        database.Execute(QStringLiteral("DROP INDEX ") + Quoted(IndexName(table, field)));
+    }
+    virtual void BuildFullTextIndex(ISqlConnection&, const SqlTable&, const QString& /*field*/) const;
+};
+
+/// The kinds of geometry as the tables of databases name them, "GEOMETRY" for a mixture.
+QString GeometryName(FeatureType type);
+FeatureType GeometryType(const QString& name);

@@ -1,0 +1,206 @@
+#include "mapengine/stores/sqlite/sqlite_connection.h"
+
+#include <sqlite3.h>
+
+#include <spatialite.h>
+
+using namespace Qt::StringLiterals;
+
+static constexpr int busyTime = 10000; ///< milliseconds that another program may keep a file locked
+
+[[noreturn]] static void fail(sqlite3* database, int code)
+{
+    throw StoreError{QString::fromUtf8(sqlite3_errmsg(database)), false, code == SQLITE_INTERRUPT};
+}
+
+static FeildType typeOfDeclaration(const char* declared)
+{
+    const QString name = QString::fromUtf8(declared).toLower();
+    const auto begins = [&name](auto... starts) { return (name.startsWith(QLatin1StringView(starts)) || ...); };
+    if (begins("tinyint"))
+        return FeildType::TinyInt;
+    if (begins("smallint"))
+        return FeildType::SmallInt;
+    if (begins("bigint"))
+        return FeildType::BigInt;
+    if (begins("int"))
+        return FeildType::Integer;
+    if (begins("real", "float"))
+        return FeildType::Float;
+    if (begins("double"))
+        return FeildType::Double;
+    if (begins("timestamp", "date"))
+        return FeildType::DateTime;
+    if (begins("blob"))
+        return FeildType::Blob;
+    return FeildType::Char;
+}
+
+class SqliteRows : public ISqlRows
+{
+public:
+    SqliteRows(SqliteConnection& connection, const QString& sql, const std::vector<QVariant>& values)
+        : connection(connection), sql(sql)
+    {
+        const auto known = std::find_if(connection.prepared.begin(), connection.prepared.end(),
+                                        [&sql](const auto& each) { return each.first == sql; });
+        if (known != connection.prepared.end()) {
+            statement = known->second;
+            connection.prepared.erase(known);
+        } else {
+            const QByteArray text = sql.toUtf8();
+            const int result = sqlite3_prepare_v2(connection.database, text.data(), int(text.size()), &statement,
+                                                  nullptr);
+            if (result != SQLITE_OK)
+                fail(connection.database, result);
+        }
+        for (size_t i = 0; i < values.size(); ++i)
+            bind(int(i) + 1, values[i]);
+        // The first step already, so that who doesn't look at rows has run it too.
+        step();
+    }
+    ~SqliteRows() override
+    {
+        sqlite3_reset(statement);
+        sqlite3_clear_bindings(statement);
+        auto& prepared = connection.prepared;
+        prepared.push_back({sql, statement});
+        constexpr size_t enough = 16;
+        if (prepared.size() > enough) {
+            sqlite3_finalize(prepared.front().second);
+            prepared.erase(prepared.begin());
+        }
+    }
+
+    int GetColumnCount() const override { return sqlite3_column_count(statement); }
+    QString GetName(int column) const override { return QString::fromUtf8(sqlite3_column_name(statement, column)); }
+    FeildType GetType(int column) const override
+    {
+        if (const char* declared = sqlite3_column_decltype(statement, column))
+            return typeOfDeclaration(declared);
+        switch (sqlite3_column_type(statement, column)) {
+        case SQLITE_INTEGER:
+            return FeildType::BigInt;
+        case SQLITE_FLOAT:
+            return FeildType::Double;
+        case SQLITE_BLOB:
+            return FeildType::Blob;
+        default:
+            return FeildType::Char;
+        }
+    }
+    bool Next() override
+    {
+        if (!std::exchange(fresh, false) && hasRow)
+            step();
+        return hasRow;
+    }
+    QVariant GetValue(int column) const override
+    {
+        switch (sqlite3_column_type(statement, column)) {
+        case SQLITE_INTEGER:
+            return qint64(sqlite3_column_int64(statement, column));
+        case SQLITE_FLOAT:
+            return sqlite3_column_double(statement, column);
+        case SQLITE_TEXT: {
+            const auto* text = reinterpret_cast<const char*>(sqlite3_column_text(statement, column));
+            return QString::fromUtf8(text, sqlite3_column_bytes(statement, column));
+        }
+        case SQLITE_BLOB:
+            return GetBytes(column).toByteArray();
+        default:
+            return {};
+        }
+    }
+    QByteArrayView GetBytes(int column) const override
+    {
+        const void* bytes = sqlite3_column_blob(statement, column);
+        return {static_cast<const char*>(bytes), sqlite3_column_bytes(statement, column)};
+    }
+
+private:
+    void bind(int place, const QVariant& value)
+    {
+        switch (value.typeId()) {
+        case QMetaType::UnknownType:
+            sqlite3_bind_null(statement, place);
+            break;
+        case QMetaType::QByteArray: {
+            const QByteArray bytes = value.toByteArray();
+            sqlite3_bind_blob(statement, place, bytes.data(), int(bytes.size()), SQLITE_TRANSIENT);
+            break;
+        }
+        case QMetaType::Double:
+            sqlite3_bind_double(statement, place, value.toDouble());
+            break;
+        case QMetaType::QString: {
+            const QByteArray text = value.toString().toUtf8();
+            sqlite3_bind_text(statement, place, text.data(), int(text.size()), SQLITE_TRANSIENT);
+            break;
+        }
+        default:
+            sqlite3_bind_int64(statement, place, value.toLongLong());
+        }
+    }
+    void step()
+    {
+        const int result = sqlite3_step(statement);
+        hasRow = result == SQLITE_ROW;
+        if (!hasRow && result != SQLITE_DONE) {
+            // The destructor may not run: this can be the constructor.
+            const StoreError error{QString::fromUtf8(sqlite3_errmsg(connection.database)), false,
+                                   result == SQLITE_INTERRUPT};
+            sqlite3_reset(statement);
+            if (fresh) {
+                sqlite3_finalize(statement);
+                statement = nullptr;
+            }
+            throw error;
+        }
+    }
+
+    SqliteConnection& connection;
+    QString sql;
+    sqlite3_stmt* statement = nullptr;
+    bool fresh = true;
+    bool hasRow = false;
+};
+
+SqliteConnection::SqliteConnection(const QString& path, Mode mode) : spatialite(spatialite_alloc_connection())
+{
+    const int flags = mode == Mode::Read    ? SQLITE_OPEN_READONLY
+                      : mode == Mode::Write ? SQLITE_OPEN_READWRITE
+                                            : SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE;
+    const int result = sqlite3_open_v2(path.toUtf8().data(), &database, flags | SQLITE_OPEN_URI, nullptr);
+    if (result != SQLITE_OK) {
+        const StoreError error{path + u": "_s + QString::fromUtf8(sqlite3_errmsg(database))};
+        sqlite3_close_v2(database);
+        spatialite_cleanup_ex(spatialite);
+        throw error;
+    }
+    sqlite3_busy_timeout(database, busyTime);
+    spatialite_init_ex(database, spatialite, 0);
+}
+
+SqliteConnection::~SqliteConnection()
+{
+    for (const auto& [sql, statement] : prepared)
+        sqlite3_finalize(statement);
+    sqlite3_close_v2(database);
+    spatialite_cleanup_ex(spatialite);
+}
+
+std::unique_ptr<ISqlRows> SqliteConnection::Query(const QString& sql, const std::vector<QVariant>& values)
+{
+    return std::make_unique<SqliteRows>(*this, sql, values);
+}
+
+void SqliteConnection::Cancel()
+{
+    sqlite3_interrupt(database);
+}
+
+int SqliteConnection::GetLastId() const
+{
+    return int(sqlite3_last_insert_rowid(database));
+}

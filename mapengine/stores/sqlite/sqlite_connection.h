@@ -1,0 +1,33 @@
+#pragma once
+
+#include "mapengine/stores/sql/sql_connection.h"
+
+struct sqlite3;
+struct sqlite3_stmt;
+
+/// An SQLite file with SpatiaLite's functions.
+class SqliteConnection : public ISqlConnection
+{
+public:
+    enum class Mode
+    {
+        Read,
+        Write,
+        Create
+    };
+    /// Path is a file, or a URI that begins with "file:".
+    SqliteConnection(const QString& path, Mode mode);
+    ~SqliteConnection() override;
+
+    std::unique_ptr<ISqlRows> Query(const QString& sql, const std::vector<QVariant>& values = {}) override;
+    void Cancel() override;
+    int GetLastId() const;
+
+private:
+    friend class SqliteRows;
+
+    sqlite3* database = nullptr;
+    void* spatialite;
+    /// The last statements, to be used again.
+    std::vector<std::pair<QString, sqlite3_stmt*>> prepared;
+};

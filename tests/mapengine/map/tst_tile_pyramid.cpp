@@ -1,0 +1,108 @@
+// Tiles that lie ready on a disk, in levels of their own sizes.
+
+#include <QPainter>
+#include <QTemporaryDir>
+
+#include "mapengine/map/tiles/fstream_provider.h"
+#include "mapengine/map/tiles/tile_layer.h"
+#include "support/http/http.h"
+#include "tests/mapengine/map/map_on_paper.h"
+#include "tests/mapengine/map/tile_pyramid.h"
+#include "tests/testing/test.h"
+
+using namespace Qt::StringLiterals;
+
+class TilePyramidTest : public Test
+{
+    Q_OBJECT
+
+private slots:
+    void unevenLevels();
+    void onTheMap();
+    void namesAreNoPaths();
+};
+
+static const RectB bound(0, 0, 1000, 700);
+
+/// A quarter of each colour.
+static QImage quarters(const QSize& size)
+{
+    QImage picture(size, QImage::Format_RGB32);
+    QPainter painter(&picture);
+    const QSize half = size / 2;
+    painter.fillRect(picture.rect(), Qt::red);
+    painter.fillRect(half.width(), 0, size.width(), half.height(), Qt::green);
+    painter.fillRect(0, half.height(), half.width(), size.height(), Qt::blue);
+    return picture;
+}
+
+void TilePyramidTest::unevenLevels()
+{
+    QTemporaryDir root;
+    writePyramidLevel(root.path(), 1, quarters({400, 280}), 100, bound, "EPSG:4326");
+    writePyramidLevel(root.path(), 2, quarters({1000, 700}), 256, bound, "");
+    CFstreamProvider pyramid;
+    HttpClient http{HttpOptions()};
+    QVERIFY(!pyramid.Open(root.filePath(u"missing"_s), http));
+    QVERIFY(!pyramid.GetBound(1).valid);
+    QVERIFY(pyramid.Open(root.path(), http));
+    QVERIFY(pyramid.GetSpatialRef());
+    const TileRange all = pyramid.GetLevelRowCols(2);
+    QCOMPARE(all.endRow, 3);
+    QCOMPARE(all.endColumn, 4);
+    QVERIFY(!pyramid.GetBound(3).valid);
+    const TileId last{2, 2, 3};
+    QVERIFY(pyramid.IsTileValid(last) && !pyramid.IsTileValid({2, 3, 0}));
+    QCOMPARE(pyramid.GetTilePixels(last), QSize(232, 188));
+    QCOMPARE(pyramid.GetTileBound(last), RectB(768, 0, 1000, 188));
+    QString error;
+    QCOMPARE(pyramid.Load(last, http, error).size(), QSize(232, 188));
+    QCOMPARE(error, QString());
+    QCOMPARE(pyramid.GetTilesIn(2, {999, 0, 1000, 1}).firstColumn, 3);
+}
+
+void TilePyramidTest::onTheMap()
+{
+    QTemporaryDir root;
+    writePyramidLevel(root.path(), 1, quarters({150, 105}), 64, bound, "");
+    writePyramidLevel(root.path(), 2, quarters({400, 280}), 100, bound, "");
+    MapOnPaper map({400, 280});
+    map.SetWaterPrintString({});
+    auto* layer = map.GetGeoLayerList()->AddLayer(std::make_unique<CGeoTileLayer>(map, u"pyramid"_s));
+    layer->SetTileProvider(std::make_unique<CFstreamProvider>());
+    QVERIFY(layer->Open(root.path(), {}));
+    QTRY_VERIFY(layer->GetBound().valid);
+    map.AdjustToTileLayer(*layer);
+    map.ShowLevel(2, {500, 350});
+    const auto at = [&](double x, double y) {
+        return map.Paint().pixel(map.PJtoDev(PointD(x, y)).toPoint());
+    };
+    QTRY_COMPARE(at(250, 500), 0xffff0000);
+    QTRY_COMPARE(at(990, 690), 0xff00ff00);
+    QTRY_COMPARE(at(10, 10), 0xff0000ff);
+    // The edge between the quarters lies where it belongs, though the last tiles are narrower.
+    QTRY_COMPARE(at(495, 690), 0xffff0000);
+    QTRY_COMPARE(at(505, 690), 0xff00ff00);
+}
+
+void TilePyramidTest::namesAreNoPaths()
+{
+    QTemporaryDir root;
+    writePyramidLevel(root.path(), 1, quarters({64, 64}), 64, bound, "", u"t.dat"_s);
+    QDir(root.path()).mkdir(u"x"_s);
+    QVERIFY(QFile::rename(root.filePath(u"1/t.dat"_s), root.filePath(u"x/t"_s)));
+    QFile index(root.filePath(u"1/index.dat"_s));
+    QVERIFY(index.open(QIODevice::ReadWrite) && index.seek(256 + 8));
+    const QString path = u"../x/t"_s;
+    index.write(reinterpret_cast<const char*>(path.utf16()), 2 * (path.size() + 1));
+    index.close();
+    CFstreamProvider pyramid;
+    HttpClient http{HttpOptions()};
+    QVERIFY(pyramid.Open(root.path(), http));
+    QString error;
+    QVERIFY(pyramid.Load({1, 0, 0}, http, error).isNull());
+    QVERIFY(!error.isEmpty());
+}
+
+QTEST_MAIN(TilePyramidTest)
+#include "tst_tile_pyramid.moc"

@@ -1,0 +1,182 @@
+// Files of others: what GDAL reads, and what it reads of ours.
+
+#include <ogrsf_frmts.h>
+
+#include "mapengine/map/core/geo_point.h"
+#include "mapengine/map/core/vect_layer.h"
+#include "support/base/text.h"
+#include "tests/mapengine/map/map_on_paper.h"
+#include "tests/mapengine/stores/postgis_server.h"
+#include "tests/mapengine/stores/store_testing.h"
+#include "tests/testing/test.h"
+
+using namespace Qt::StringLiterals;
+
+class MapFilesTest : public Test
+{
+    Q_OBJECT
+
+private slots:
+    void initTestCase();
+    void editsReplaceTheFiles_data();
+    void editsReplaceTheFiles();
+    void oldTexts();
+    void olmuFiles();
+    void othersReadOurs();
+
+private:
+    QTemporaryDir folder;
+};
+
+void MapFilesTest::initTestCase()
+{
+    GDALAllRegister();
+}
+
+void MapFilesTest::editsReplaceTheFiles_data()
+{
+    QTest::addColumn<QString>("name");
+    QTest::newRow("shapefile") << u"places.shp"_s;
+    QTest::newRow("MapInfo") << u"places.TAB"_s;
+}
+
+void MapFilesTest::editsReplaceTheFiles()
+{
+    QFETCH(const QString, name);
+    const QString path = folder.filePath(name);
+    QFile neighbour(folder.filePath(u"places.txt"_s));
+    QVERIFY(neighbour.open(QIODevice::WriteOnly));
+    const CGeoFeildList fields = {makeFeild(u"name"_s, FeildType::Char, 30),
+                                  makeFeild(u"size"_s, FeildType::Double)};
+    QCOMPARE(CGeoDataProvider::CreateDataset(path, {}, fields, {}, FeatureType::Point), QString());
+    MapOnPaper map({100, 100});
+    CGeoVectLayer layer(map, u"places"_s);
+    layer.SetDataProvider(openDataset(path, {}));
+    CGeoDataProvider& store = *layer.GetDataProvider();
+    QVERIFY(!store.IsReadOnly());
+
+    const auto add = [&](const QString& place, double size) {
+        CGeoPoint point({size, 1});
+        return layer.AddFeature(point,
+                                {{u"name"_s, FeildType::Char, place}, {u"size"_s, FeildType::Double, size}});
+    };
+    QVERIFY(!add(u"too early"_s, 1));
+    QVERIFY2(store.BeginEdit(), qPrintable(store.GetError()));
+    QVERIFY2(add(u"望江楼"_s, 3.14159), qPrintable(store.GetError()));
+    QCOMPARE(answerTo([&](auto done) { store.CommitEdit(done); }), QString());
+    QVERIFY(store.BeginEdit());
+    QVERIFY(add(u"cancelled"_s, 2));
+    store.CancelEdit();
+    const int id = store.GetAllFeatureId().at(0);
+    QVERIFY(store.BeginEdit());
+    QVERIFY2(layer.UpdateAttribute(id, {{u"name"_s, FeildType::Char, u"水塔"_s}}),
+             qPrintable(store.GetError()));
+    QCOMPARE(answerTo([&](auto done) { store.CommitEdit(done); }), QString());
+
+    const auto again = openDataset(path, {});
+    QCOMPARE(again->GetFeatureCount(), 1);
+    CGeoDataSets rows = again->FetchAll();
+    QVERIFY(rows.GetNext());
+    QCOMPARE(rows.GetFeildString(0), u"水塔"_s);
+    QCOMPARE(rows.GetFeildDouble(1), 3.14159);
+    QVERIFY(neighbour.exists());
+    QCOMPARE(QDir(folder.path()).entryList({u".edit*"_s}, QDir::Dirs | QDir::Hidden), QStringList());
+}
+
+void MapFilesTest::oldTexts()
+{
+    // Nobody says in which encoding, and it is that of Chinese systems.
+    const QString path = folder.filePath(u"old.shp"_s);
+    const char* const options[] = {"ENCODING=", nullptr};
+    auto* file = GetGDALDriverManager()
+                     ->GetDriverByName("ESRI Shapefile")
+                     ->Create(path.toUtf8().data(), 0, 0, 0, GDT_Unknown, nullptr);
+    OGRLayer* layer = file->CreateLayer("old", nullptr, wkbPoint25D, const_cast<char**>(options));
+    OGRFieldDefn name("name", OFTString);
+    QCOMPARE(layer->CreateField(&name), OGRERR_NONE);
+    OGRFeature* feature = OGRFeature::CreateFeature(layer->GetLayerDefn());
+    const OGRPoint point(1, 2, 300); // a height
+    feature->SetGeometry(&point);
+    feature->SetField("name", toGbk(u"清溪河"_s).data());
+    QCOMPARE(layer->CreateFeature(feature), OGRERR_NONE);
+    OGRFeature::DestroyFeature(feature);
+    GDALClose(file);
+
+    const auto old = openDataset(path, {});
+    CGeoDataSets rows = old->FetchAll();
+    QVERIFY(rows.GetNext());
+    QCOMPARE(rows.GetCur()->GetEnvelope(), RectB(1, 2, 1, 2));
+    QCOMPARE(rows.GetFeildString(0), u"清溪河"_s);
+}
+
+void MapFilesTest::olmuFiles()
+{
+    const QString path = folder.filePath(u"town.db"_s), olmu = folder.filePath(u"town.SSD"_s);
+    QCOMPARE(CGeoDataProvider::CreateDataset(path, {}, {makeFeild(u"name"_s, FeildType::Char, 30)}, {},
+                                             FeatureType::Point),
+             QString());
+    {
+        const auto store = openDataset(path, {});
+        QVERIFY(store->BeginEdit());
+        for (const auto& [x, name] : {std::pair(1, u"First Hospital"_s), std::pair(5, u"Old Mill"_s)}) {
+            CGeoPoint point({double(x), 0});
+            QVERIFY(store->InsertElement(point, {{u"name"_s, FeildType::Char, name}}));
+        }
+        QCOMPARE(answerTo([&](auto done) { store->CommitEdit(done); }), QString());
+    }
+    QVERIFY(QFile::copy(path, olmu));
+    const auto store = openDataset(olmu, {});
+    QVERIFY(store && store->IsReadOnly() && !store->BeginEdit());
+    const auto found = [&](const QString& condition) {
+        CGeoDataSets rows = store->QueryDataBySql(u"SELECT * FROM maindata WHERE "_s + condition);
+        QStringList names;
+        while (rows.GetNext())
+            names << rows.GetFeildString(rows.GetFeildIndex(u"name"));
+        return names.join(u',') + rows.GetError();
+    };
+    QCOMPARE(found(u"MbrIntersect(4,-1,6,1)"_s), u"Old Mill"_s);
+    QCOMPARE(found(u"MbrWithin(0,-1,2,1)"_s), u"First Hospital"_s);
+    QCOMPARE(found(u"MbrContains(5,0,5,0)"_s), u"Old Mill"_s);
+    QCOMPARE(answerTo([&](auto done) { store->BuildFullTextIndex(u"name"_s, done); }), QString());
+    QCOMPARE(found(u"name MATCH 'hospital'"_s), u"First Hospital"_s);
+}
+
+void MapFilesTest::othersReadOurs()
+{
+    PostgisServer server;
+    QStringList stores = {folder.filePath(u"shared.dbx"_s)};
+    if (server.IsThere())
+        stores << server.GetConnection();
+    for (const QString& path : stores) {
+        QCOMPARE(CGeoDataProvider::CreateDataset(path, u"places"_s, everyFeild(),
+                                                 u"+proj=longlat +datum=WGS84 +no_defs"_s,
+                                                 FeatureType::Point),
+                 QString());
+        const auto store = openDataset(path, u"places"_s);
+        QVERIFY(store->BeginEdit());
+        CGeoPoint point({116.5, 39.5});
+        QVERIFY2(store->InsertElement(point, everyValue(u"望江楼"_s, {})), qPrintable(store->GetError()));
+        QCOMPARE(answerTo([&](auto done) { store->CommitEdit(done); }), QString());
+
+        const QString name = path.startsWith(u"NetData"_s)
+                                 ? u"PG:host='%1' user=mapper dbname=postgres"_s.arg(server.GetFolder())
+                                 : path;
+        auto* file = GDALDataset::Open(name.toUtf8().data(), GDAL_OF_VECTOR);
+        if (!file && path.startsWith(u"NetData"_s))
+            continue; // GDAL's own plug-in isn't there
+        QVERIFY2(file, CPLGetLastErrorMsg());
+        OGRLayer* layer = file->GetLayerByName("places");
+        QVERIFY(layer);
+        OGRFeature* row = layer->GetNextFeature();
+        QVERIFY(row && row->GetGeometryRef());
+        QCOMPARE(row->GetGeometryRef()->toPoint()->getX(), 116.5);
+        QCOMPARE(QString::fromUtf8(row->GetFieldAsString("name")), u"望江楼"_s);
+        QCOMPARE(row->GetFieldAsInteger64("serial"), 9007199254740993);
+        QVERIFY(layer->GetSpatialRef() && layer->GetSpatialRef()->IsGeographic());
+        OGRFeature::DestroyFeature(row);
+        GDALClose(file);
+    }
+}
+
+QTEST_GUILESS_MAIN(MapFilesTest)
+#include "tst_map_files.moc"

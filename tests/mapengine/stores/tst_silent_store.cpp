@@ -1,0 +1,130 @@
+// A server that freezes and dies holds up neither the window nor the other layers.
+
+#include <QElapsedTimer>
+
+#include "mapengine/map/core/geo_point.h"
+#include "mapengine/map/core/geo_polygon.h"
+#include "mapengine/map/core/log_center.h"
+#include "mapengine/map/core/map_context.h"
+#include "tests/mapengine/map_host_window.h"
+#include "tests/mapengine/stores/postgis_server.h"
+#include "tests/mapengine/stores/store_testing.h"
+#include "tests/testing/test.h"
+
+using namespace Qt::StringLiterals;
+
+class SilentStoreTest : public Test
+{
+    Q_OBJECT
+
+private slots:
+    void serverFreezesAndDies();
+};
+
+/// Far less than the window would wait for a store, and more than a busy machine needs.
+static constexpr int noWait = 500;
+
+static QRgb colorAt(MapHostWindow& map, double x, double y)
+{
+    return map.grab().toImage().pixel(map.PJtoDev(PointD(x, y)).toPoint());
+}
+
+static CGeoVectLayer* addSquare(CGeoVectLayer* layer, double half, QRgb color)
+{
+    layer->layerStyle.BackColor = layer->layerStyle.FrontColor = color;
+    CGeoPolygon square = CGeoPolygon::CreateRectangle({-half, -half, half, half});
+    if (!layer->AddFeature(square))
+        qWarning() << layer->GetDataProvider()->GetError();
+    return layer;
+}
+
+void SilentStoreTest::serverFreezesAndDies()
+{
+    constexpr QRgb red = 0xffff0000, blue = 0xff0000ff;
+    InitMapContext();
+    QTemporaryDir logs;
+    CLogCenter::GetInstance().SetLogPath(logs.path());
+    PostgisServer server;
+    if (!server.IsThere())
+        QSKIP("no PostGIS server");
+    const QString connection = server.GetConnection();
+    QCOMPARE(CGeoDataProvider::CreateDataset(connection, u"squares"_s, {}, {}, FeatureType::Polygon),
+             QString());
+
+    auto map = std::make_unique<MapHostWindow>(QSize(300, 300));
+    map->ShowLevel(1, {0, 0});
+    CGeoVectLayer* below = map->AddDataset(connection, u"squares"_s);
+    QTRY_COMPARE(map->opening, 0);
+    QCOMPARE(map->errors, QStringList());
+    QVERIFY(below->GetDataProvider()->BeginEdit());
+    addSquare(below, 60, red);
+    QCOMPARE(answerTo([&](auto done) { below->GetDataProvider()->CommitEdit(done); }), QString());
+    CGeoVectLayer* above = map->GetGeoLayerList()->AddLayer(CGeoVectLayer::CreateMemLayer(*map, u"above"_s));
+    addSquare(above, 20, blue);
+    map->RedrawMap();
+    QTRY_COMPARE(colorAt(*map, 0, 0), blue);
+    QTRY_COMPARE(colorAt(*map, 40, 40), red);
+
+    // Frozen, in the middle of an edit and a drag.
+    QVERIFY(below->GetDataProvider()->BeginEdit());
+    addSquare(below, 50, red);
+    server.Signal(SIGSTOP);
+    above->layerStyle.BackColor = 0xff00ff00;
+    qint64 longest = 0;
+    QTest::mousePress(map.get(), Qt::LeftButton, {}, {150, 150});
+    for (int i = 0; i < 60; ++i) {
+        QElapsedTimer event;
+        event.start();
+        QMouseEvent move(QEvent::MouseMove, QPointF(150 + i % 20, 150),
+                         map->mapToGlobal(QPointF(150 + i % 20, 150)), Qt::NoButton, Qt::LeftButton, {});
+        QApplication::sendEvent(map.get(), &move);
+        map->RedrawMap();
+        QApplication::processEvents();
+        longest = std::max(longest, event.elapsed());
+        QTest::qWait(40);
+    }
+    QTest::mouseRelease(map.get(), Qt::LeftButton, {}, {150, 150});
+    QVERIFY2(longest < noWait, qPrintable(QString::number(longest)));
+    QTRY_COMPARE(colorAt(*map, 0, 0), 0xff00ff00);
+
+    // A click waits, but not for ever, and the next one not at all.
+    QElapsedTimer click;
+    click.start();
+    QCOMPARE(below->GetFeatureAtPoint({150, 150}), -1);
+    QVERIFY(click.elapsed() < 6000);
+    click.restart();
+    CGeoPolygon square = CGeoPolygon::CreateRectangle({0, 0, 1, 1});
+    QVERIFY(!below->AddFeature(square));
+    QCOMPARE(below->GetFeatureAtPoint({150, 150}), -1);
+    QVERIFY(click.elapsed() < noWait);
+
+    // Killed: what was being edited is lost, and somebody hears of it.
+    QString lost;
+    below->GetDataProvider()->CommitEdit([&](const QString& error) { lost = error; });
+    server.Signal(SIGKILL);
+    server.WaitForEnd();
+    server.Start();
+    QElapsedTimer back;
+    back.start();
+    QTRY_VERIFY_WITH_TIMEOUT(colorAt(*map, 40, 40) == red, 20000);
+    qInfo() << "features are back after" << back.elapsed() << "ms";
+    QTRY_VERIFY(!lost.isEmpty());
+
+    server.Signal(SIGSTOP);
+    map->RedrawMap();
+    QTest::qWait(50);
+    click.restart();
+    map.reset();
+    QVERIFY(click.elapsed() < noWait);
+
+    for (const QFileInfo& file : QDir(logs.path()).entryInfoList(QDir::Files)) {
+        QFile log(file.filePath());
+        QVERIFY(log.open(QIODevice::ReadOnly));
+        const QByteArray text = log.readAll();
+        QVERIFY(text.contains("the connection is lost"));
+        QVERIFY(!text.contains("secret"));
+    }
+}
+
+QTEST_MAIN(SilentStoreTest)
+#include "tst_silent_store.moc"

@@ -1,0 +1,152 @@
+// Features go from store to store and stay what they are.
+
+#include "support/base/files.h"
+#include "tests/mapengine/map/map_on_paper.h"
+#include "tests/mapengine/map/town.h"
+#include "tests/mapengine/stores/postgis_server.h"
+#include "tests/mapengine/stores/store_testing.h"
+#include "tests/testing/kept_picture.h"
+#include "tests/testing/test.h"
+
+using namespace Qt::StringLiterals;
+
+class StoreCopiesTest : public Test
+{
+    Q_OBJECT
+
+private slots:
+    void initTestCase();
+    void cleanupTestCase() { server.reset(); }
+    void townThroughAllStores();
+    void someAreRefused();
+
+private:
+    QTemporaryDir folder;
+    std::unique_ptr<PostgisServer> server = std::make_unique<PostgisServer>();
+};
+
+void StoreCopiesTest::initTestCase()
+{
+    QDir::setCurrent(u"../map"_s); // where the town's picture is kept
+    CRenderManager::SetDpi(96, 96);
+    CRenderManager::GetRenderManager().InitRoot(Folders::data() + "/sysdata/symbol"_L1);
+    QVERIFY(CRenderManager::GetRenderManager().Load(u"google"_s));
+}
+
+void StoreCopiesTest::townThroughAllStores()
+{
+    MapOnPaper map({800, 520});
+    map.SetMapBkColor(0xffd6dcce);
+    map.SetWaterPrintString({});
+    const Town town(map);
+    map.SetGeoMapScale(20000, 1);
+    map.CenterMap({2000, 1150});
+    map.scaleBar.shown = true;
+    std::vector<CGeoVectLayer*> layers;
+    for (int i = 0; i < map.GetGeoLayerList()->GetLayerCount(); ++i) {
+        CGeoLayer* layer = map.GetGeoLayerList()->GetLayer(i);
+        if (layer->GetLayerID() != CGeoLayerList::decorationId)
+            layers.push_back(static_cast<CGeoVectLayer*>(layer));
+    }
+    const QString files = folder.path() + u'/';
+    // %1 is the layer's name, for files that hold one dataset.
+    QStringList stores = {files + u"%1.db"_s, files + u"town.dbx"_s, u"memory:town"_s, files + u"%1.shp"_s,
+                          files + u"%1.tab"_s};
+    if (server->IsThere())
+        stores.insert(3, server->GetConnection());
+
+    bool isFirst = true;
+    for (const QString& store : stores) {
+        const bool isFile = store.endsWith(u".shp"_s) || store.endsWith(u".tab"_s);
+        CGeoFeildList fields = everyFeild();
+        if (isFile)
+            fields.pop_back(); // they hold no bytes
+        for (CGeoVectLayer* layer : layers) {
+            const QString path = QString(store).replace(u"%1"_s, layer->GetLayerName());
+            const FeatureType type = layer->SearchAllFeature().GetNext()->GetType();
+            QCOMPARE(CGeoDataProvider::CreateDataset(path, layer->GetLayerName(), fields, {}, type),
+                     QString());
+            const auto target = openDataset(path, layer->GetLayerName());
+            QVERIFY(target);
+            if (isFirst) {
+                QVERIFY(target->BeginEdit());
+                CGeoDataSets rows = layer->SearchAllFeature();
+                while (const CFeature* feature = rows.GetNext()) {
+                    const auto own = feature->Clone();
+                    own->SetGraphID(-1);
+                    QVERIFY2(target->InsertElement(*own, everyValue(own->GetLabel(), own->GetLabel2())),
+                             qPrintable(target->GetError()));
+                }
+                QCOMPARE(answerTo([&](auto done) { target->CommitEdit(done); }), QString());
+            } else {
+                const ImportResult result = copy(*layer->GetDataProvider(), *target);
+                QCOMPARE(result.error, QString());
+                QCOMPARE(result.reason, QString());
+                QCOMPARE(result.copied, layer->GetDataProvider()->GetFeatureCount());
+                QTRY_COMPARE(target->GetFeatureCount(), result.copied);
+            }
+            layer->labelField2 = u"name2"_s;
+            layer->SetDataProvider(target);
+
+            CGeoDataSets rows = layer->SearchAllFeature();
+            QVERIFY(rows.FetchNext());
+            const QString name = rows.GetFeildString(rows.GetFeildIndex(u"name")),
+                          second = rows.GetFeildString(rows.GetFeildIndex(u"name2"));
+            QVERIFY(!name.isEmpty() || layer->GetLayerName() == "town"_L1);
+            for (const FieldAttrib& value : everyValue(name, second)) {
+                const int index = rows.GetFeildIndex(value.name);
+                if (index < 0 || (isFile && value.value.toString().isEmpty()))
+                    continue;
+                const bool isText = rows.GetFeildList()[size_t(index)].type == FeildType::Char;
+                QVERIFY2(isText ? rows.GetFeildString(index) == value.value.toString()
+                                : rows.GetFeildValue(index) == value.value,
+                         qPrintable(path + u' ' + value.name + u' ' + rows.GetFeildString(index)));
+            }
+        }
+        isFirst = false;
+        map.RedrawMap();
+        map.FinishDrawing();
+        comparePicture(map.Paint(), u"town_96.png"_s);
+        if (QTest::currentTestFailed()) {
+            qInfo() << store.section(u';', 0, 0);
+            return;
+        }
+    }
+}
+
+void StoreCopiesTest::someAreRefused()
+{
+    if (!server->IsThere())
+        QSKIP("no PostGIS server");
+    const QString file = folder.filePath(u"many.dbx"_s);
+    const CGeoFeildList longer = {makeFeild(u"name"_s, FeildType::Char, 100),
+                                  makeFeild(u"only"_s, FeildType::Char, 9)},
+                        shorter = {makeFeild(u"name"_s, FeildType::Char, 10)};
+    QCOMPARE(CGeoDataProvider::CreateDataset(file, u"many"_s, longer, {}, FeatureType::None), QString());
+    const auto many = openDataset(file, u"many"_s);
+    QVERIFY(many->BeginEdit());
+    for (int i = 0; i < 2500; ++i) {
+        CGeoPoint point({double(i), 1});
+        CGeoPolyLine line(CCoordSequence({{1, 1}, {2, 2}}));
+        const QString name = i == 700 ? u"much too long for that"_s : QString::number(i);
+        QVERIFY(many->InsertElement(i == 1500 ? static_cast<CFeature&>(line) : point,
+                                    {{u"name"_s, FeildType::Char, name}}));
+    }
+    QCOMPARE(answerTo([&](auto done) { many->CommitEdit(done); }), QString());
+
+    QCOMPARE(
+        CGeoDataProvider::CreateDataset(server->GetConnection(), u"many"_s, shorter, {}, FeatureType::Point),
+        QString());
+    const auto target = openDataset(server->GetConnection(), u"many"_s);
+    const ImportResult first = copy(*many, *target);
+    QCOMPARE(first.copied, 2498);
+    QCOMPARE(first.refused, 2);
+    QVERIFY(!first.reason.isEmpty());
+    QTRY_COMPARE(target->GetFeatureCount(), 2498);
+    const ImportResult second = copy(*target, *target);
+    QCOMPARE(second.copied, 2498);
+    QTRY_COMPARE(target->GetFeatureCount(), 2 * 2498);
+}
+
+QTEST_MAIN(StoreCopiesTest)
+#include "tst_store_copies.moc"

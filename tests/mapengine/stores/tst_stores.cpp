@@ -1,0 +1,256 @@
+// Every store answers the same questions in the same way.
+
+#include <QGuiApplication>
+
+#include "mapengine/map/core/data_instances.h"
+#include "mapengine/map/core/data_provider.h"
+#include "mapengine/map/core/geo_collection.h"
+#include "mapengine/map/core/geo_point.h"
+#include "mapengine/map/core/geo_polygon.h"
+#include "mapengine/map/core/geo_polyline.h"
+#include "mapengine/map/core/wkt.h"
+#include "mapengine/projection/projection.h"
+#include "mapengine/stores/stand_in.h"
+#include "tests/mapengine/stores/stand_ins.h"
+#include "tests/mapengine/stores/store_testing.h"
+#include "tests/testing/test.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+using Ids = std::vector<int>;
+using Provider = std::shared_ptr<CGeoDataProvider>;
+
+Ids idsOf(CGeoDataSets rows)
+{
+    Ids ids;
+    while (const CFeature* feature = rows.GetNext())
+        ids.push_back(feature->GetGraphID());
+    if (!rows.GetError().isEmpty())
+        qWarning() << rows.GetError();
+    std::sort(ids.begin(), ids.end());
+    return ids;
+}
+
+} // namespace
+
+class StoresTest : public Test
+{
+    Q_OBJECT
+
+private slots:
+    void initTestCase();
+    void cleanupTestCase() { server.reset(); }
+    void everyStore_data();
+    void everyStore();
+    void sharedTransaction_data() { everyStore_data(); }
+    void sharedTransaction();
+    void connectionsHaveNames();
+
+private:
+    QTemporaryDir folder;
+    std::unique_ptr<PostgisServer> server = std::make_unique<PostgisServer>();
+};
+
+void StoresTest::initTestCase()
+{
+    if (!server->IsThere())
+        return;
+    OracleStandIn::Prepare(*server);
+    standIn.provide([this](const ConnectionText& text) -> std::shared_ptr<const SqlDialect> {
+        if (text.IsFor(u"SQLServer"_s))
+            return std::make_shared<SqlServerStandIn>(text, *server);
+        if (text.IsFor(u"Oracle"_s))
+            return std::make_shared<OracleStandIn>(text, *server);
+        return nullptr;
+    });
+}
+
+void StoresTest::everyStore_data()
+{
+    QTest::addColumn<QString>("path");
+    QTest::addColumn<bool>("several");
+    QTest::newRow("one dataset in a file") << folder.filePath(u"Town.DB"_s) << false;
+    QTest::newRow("several in a file") << folder.filePath(u"town.dbx"_s) << true;
+    QTest::newRow("in memory") << u"memory:town"_s << true;
+    if (server->IsThere()) {
+        QTest::newRow("PostGIS") << server->GetConnection() << true;
+        QTest::newRow("SQL Server, as if") << u"NetData=SQLServer;Server=somewhere"_s << true;
+        QTest::newRow("Oracle, as if") << u"NetData=Oracle;Server=somewhere"_s << true;
+    }
+}
+
+void StoresTest::everyStore()
+{
+    QFETCH(const QString, path);
+    QFETCH(const bool, several);
+    const bool isSqlServer = path.contains(u"=SQLServer"_s), isOracle = path.contains(u"=Oracle"_s);
+    // SQL Server's bytes have always been in columns of other names.
+    const QString pictures = isSqlServer ? u"Zpicture"_s : u"picture"_s;
+    std::vector<FieldAttrib> values = everyValue(u"东湖公园"_s, u"East Lake"_s);
+    values.back().name = pictures;
+    const QString degrees = u"+proj=longlat +datum=WGS84 +no_defs"_s,
+                  name = several ? u"Places"_s : u"maindata"_s;
+    QCOMPARE(CGeoDataProvider::CreateDataset(path, name, everyFeild(), degrees, FeatureType::Point),
+             QString());
+    QString error;
+    const QStringList names = CGeoDataProvider::GetAllDatasetName(path, error);
+    QCOMPARE(names.size(), 1);
+    QCOMPARE(names[0].toLower(), name.toLower());
+
+    Provider places = openDataset(path, name);
+    QVERIFY(places);
+    QCOMPARE(places->GetDataType(), FeatureType::Point);
+    QCOMPARE(places->GetFeatureCount(), 0);
+    QVERIFY(!places->GetBound().valid);
+    QVERIFY(places->GetSpatialRef() && places->GetSpatialRef()->IsLatLong());
+    QCOMPARE(places->GetFeildList().size(), everyFeild().size());
+    QCOMPARE(places->GetFeildList()[0].GetLength(), 40);
+
+    // Nothing outside of an edit.
+    CGeoPoint first({116.5, 39.5});
+    QVERIFY(!places->InsertElement(first));
+    QVERIFY(!places->GetError().isEmpty());
+    QVERIFY2(places->BeginEdit(), qPrintable(places->GetError()));
+    QVERIFY2(places->InsertElement(first, values), qPrintable(places->GetError()));
+    QCOMPARE(first.GetGraphID(), 1);
+    CGeoPoint own({117, 40});
+    own.SetGraphID(7);
+    own.zLevel = 3;
+    QVERIFY2(places->InsertElement(own), qPrintable(places->GetError()));
+    QVERIFY(!places->InsertElement(own)); // the id is taken
+    CGeoPolyLine line(CCoordSequence({{1, 1}, {2, 2}}));
+    QVERIFY(!places->InsertElement(line)); // another kind
+    CGeoPoint next({118, 41});
+    QVERIFY2(places->InsertElement(next), qPrintable(places->GetError()));
+    const int third = next.GetGraphID();
+    QVERIFY(third != 1 && third != 7);
+    QCOMPARE(answerTo([&](auto done) { places->CommitEdit(done); }), QString());
+
+    // What is there, also after opening it anew.
+    places.reset();
+    places = openDataset(path, name);
+    QCOMPARE(places->GetFeatureCount(), 3);
+    QCOMPARE(places->GetBound(), RectB(116.5, 39.5, 118, 41));
+    const Ids all = third < 7 ? Ids{1, third, 7} : Ids{1, 7, third};
+    QCOMPARE(places->GetAllFeatureId().size(), 3u);
+    QCOMPARE(idsOf(places->FetchAll()), all);
+    CGeoDataSets rows = places->GetFeatureById({7, 99, 1});
+    QCOMPARE(rows.GetNext()->GetGraphID(), 7);
+    QCOMPARE(rows.GetCur()->zLevel, 3);
+    QVERIFY(rows.IsNull(0));
+    QVERIFY(rows.GetNext());
+    for (const FieldAttrib& value : values) {
+        const int index = rows.GetFeildIndex(value.name);
+        QVERIFY2(rows.GetFeildValue(index) == value.value,
+                 qPrintable(value.name + rows.GetFeildString(index)));
+    }
+    QVERIFY(!rows.GetNext());
+
+    // With an index by place and without.
+    for (int i = 0; i < 2; ++i) {
+        QCOMPARE(idsOf(places->QueryDataByBound({116, 39, 117, 40}, QStringList(u"name"_s))), (Ids{1, 7}));
+        const auto area = FromWkt(u"POLYGON ((116 39, 117.5 39, 117.5 40.5, 116 40.5, 116 39))"_s);
+        QCOMPARE(idsOf(places->QueryByFeature(*area, CRelateOp::Within)), (Ids{1, 7}));
+        QCOMPARE(idsOf(places->QueryByFeature(*area, CRelateOp::Disjoint)), Ids{third});
+        QCOMPARE(answerTo([&](auto done) { places->BuildRTreeSpatialIndex(done); }), QString());
+    }
+    const QString table = isOracle                                   ? u"PLACES"_s
+                          : isSqlServer                              ? name
+                          : several && path.startsWith(u"NetData"_s) ? u"places"_s
+                                                                     : name;
+    const QString quoted = u'"' + table + u'"';
+    QCOMPARE(idsOf(places->QueryDataBySql(u"SELECT * FROM "_s + quoted + u" WHERE "_s +
+                                          (isOracle ? u"\"GID\""_s : u"gid"_s) + u"<>7"_s)),
+             (Ids{1, third}));
+    CGeoDataSets counted = places->QueryAttribute(u"SELECT count(*) AS n FROM "_s + quoted);
+    QVERIFY(counted.FetchNext());
+    QCOMPARE(counted.GetFeildInt(counted.GetFeildIndex(u"n")), 3);
+    CGeoDataSets refused = places->QueryAttribute(u"SELECT nothing FROM nowhere"_s);
+    QVERIFY(!refused.FetchNext() && !refused.GetError().isEmpty());
+
+    // Changes, and one that is cancelled.
+    QVERIFY(places->BeginEdit());
+    first.SetPoint({110, 30});
+    QVERIFY2(places->UpdateFeature(first), qPrintable(places->GetError()));
+    QVERIFY2(places->UpdateAttribute(
+                 1, {{u"name"_s, FeildType::Char, u"O'Neill; --"_s}, {u"year"_s, FeildType::SmallInt, {}}}),
+             qPrintable(places->GetError()));
+    QVERIFY(!places->UpdateAttribute(99, {{u"name"_s, FeildType::Char, u"nobody"_s}}));
+    QVERIFY(places->RemoveFeature(7));
+    QVERIFY(!places->RemoveFeature(7));
+    QCOMPARE(answerTo([&](auto done) { places->CommitEdit(done); }), QString());
+    QVERIFY(places->BeginEdit());
+    QVERIFY(places->RemoveAll());
+    places->CancelEdit();
+    const bool keeps = path.startsWith(u"memory:"_s);
+    QCOMPARE(idsOf(places->FetchAll()), keeps ? Ids() : (Ids{1, third}));
+    if (keeps)
+        return;
+    rows = places->GetFeatureById({1});
+    QCOMPARE(rows.GetNext()->GetEnvelope(), RectB(110, 30, 110, 30));
+    QCOMPARE(rows.GetFeildString(rows.GetFeildIndex(u"name")), u"O'Neill; --"_s);
+    QVERIFY(rows.IsNull(rows.GetFeildIndex(u"year")));
+
+    // Fields and their indexes.
+    QCOMPARE(answerTo([&](auto done) { places->BuildBTreeAttriIndex(u"order"_s, done); }), QString());
+    QCOMPARE(places->GetFeildList()[size_t(GetFeildIndex(places->GetFeildList(), u"order"))].index, 1);
+    QVERIFY2(places->DeleteFeild(u"order"_s), qPrintable(places->GetError()));
+    QVERIFY2(places->AddFeild(makeFeild(u"desc"_s, FeildType::DateTime)), qPrintable(places->GetError()));
+    QVERIFY(!places->AddFeild(makeFeild(u"a b"_s, FeildType::Char)));
+    QVERIFY(GetFeildIndex(places->GetFeildList(), u"desc") >= 0);
+
+    // A dataset of that name is replaced, or not.
+    places.reset();
+    const QString again = CGeoDataProvider::CreateDataset(path, name, {}, {}, FeatureType::None);
+    QCOMPARE(again.isEmpty(), several);
+    if (several) {
+        places = openDataset(path, name);
+        QCOMPARE(places->GetFeatureCount(), 0);
+        QVERIFY(!places->GetSpatialRef());
+    }
+    QVERIFY(!openDataset(several ? path : path + u".not"_s, u"nowhere"_s));
+}
+
+void StoresTest::sharedTransaction()
+{
+    QFETCH(const QString, path);
+    QFETCH(const bool, several);
+    if (!several || path.startsWith(u"memory:"_s))
+        return;
+    for (const QString& name : {u"a"_s, u"b"_s})
+        QCOMPARE(CGeoDataProvider::CreateDataset(path, name, {}, {}, FeatureType::Point), QString());
+    const Provider a = openDataset(path, u"a"_s), b = openDataset(path, u"b"_s);
+    CGeoPoint point({1, 1});
+    QVERIFY(a->BeginEdit() && b->BeginEdit() && a->InsertElement(point));
+    b->CancelEdit();
+    QVERIFY(answerTo([&](auto done) { a->CommitEdit(done); }) != QString());
+    QCOMPARE(idsOf(a->FetchAll()), Ids());
+
+    // A commit ends no edit of another one.
+    QVERIFY(a->BeginEdit() && b->BeginEdit());
+    point.SetGraphID(-1);
+    QVERIFY(a->InsertElement(point));
+    QCOMPARE(answerTo([&](auto done) { a->CommitEdit(done); }), QString());
+    point.SetGraphID(-1);
+    QVERIFY(b->InsertElement(point));
+    b->CancelEdit();
+    QCOMPARE(idsOf(a->FetchAll()).size(), 1u);
+    QCOMPARE(idsOf(b->FetchAll()).size(), 0u);
+}
+
+void StoresTest::connectionsHaveNames()
+{
+    if (!server->IsThere())
+        QSKIP("no PostGIS server");
+    auto& connections = CDataInstanceMgr::GetDataInstanceMgr();
+    connections.SetName(server->GetConnection(), u"fleet"_s);
+    QCOMPARE(CGeoDataProvider::CreateDataset(u"Fleet"_s, u"depots"_s, {}, {}, FeatureType::Point), QString());
+    QVERIFY(openDataset(u"fleet"_s, u"depots"_s));
+    const QString shown = CDataInstanceMgr::WithoutPassword(server->GetConnection());
+    QVERIFY(shown.contains(u"Uid=mapper"_s) && !shown.contains(u"secret"_s));
+}
+
+QTEST_GUILESS_MAIN(StoresTest)
+#include "tst_stores.moc"
