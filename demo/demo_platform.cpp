@@ -316,12 +316,15 @@ void DemoPlatform::cutRecordings()
 
 void DemoPlatform::stop()
 {
-    thread->run([](Servers& platform) { platform.close(); });
+    thread->run([](Servers& platform) {
+        platform.close();
+        platform.listening = false;
+    });
 }
 
 void DemoPlatform::start()
 {
-    thread->run([](Servers& platform) { platform.listening = platform.listen(); });
+    thread->run([](Servers& platform) { platform.listening = platform.listening || platform.listen(); });
 }
 
 void DemoPlatform::hang(bool hanging)

@@ -17,11 +17,16 @@ constexpr auto longestSilence = 45s;
 constexpr auto longestLogin = 30s;
 constexpr size_t mostUnacknowledged = 10000;
 
-QByteArray passwordProof(const Account& account, int seq)
+QByteArray passwordProof(const Account& account, int seq, const QString& loginNumber)
 {
-    return QMessageAuthenticationCode::hash(QByteArray(account.name) + ':' + QByteArray::number(seq),
-                                            DemoPlatform::Password, QCryptographicHash::Sha256)
-        .toHex();
+    const QByteArray text =
+        QByteArray(account.name) + ':' + QByteArray::number(seq) + ':' + loginNumber.toLatin1();
+    return QMessageAuthenticationCode::hash(text, DemoPlatform::Password, QCryptographicHash::Sha256).toHex();
+}
+
+QString randomNumber()
+{
+    return QString::fromLatin1(QUuid::createUuid().toRfc4122().toHex());
 }
 
 } // namespace
@@ -45,7 +50,7 @@ void Central::received(QTcpSocket* socket, const Message& message)
     const QByteArray command = message.command();
     const int seq = message.headers.value("seq").toInt();
     const DemoReply reply = script.next(command, message.bytes);
-    if (reply.silent || (!session.account && command != "CU_Login"))
+    if (reply.silent || (!session.account && command != "CU_Login" && command != "CU_LoginNumber"))
         return;
 
     Answer answer;
@@ -82,6 +87,10 @@ void Central::acknowledge(Session& session)
 
 Answer Central::answer(Session& session, const QByteArray& command, const Values& values, int seq)
 {
+    if (command == "CU_LoginNumber") {
+        session.loginNumber = randomNumber();
+        return XmlText().element("Number", session.loginNumber);
+    }
     if (command == "CU_Login")
         return login(session, values, seq);
     if (command == "CU_HeartBeat" || command == "CU_Logout")
@@ -108,9 +117,10 @@ Answer Central::answer(Session& session, const QByteArray& command, const Values
 Answer Central::login(Session& session, const Values& values, int seq)
 {
     const Account* account = Queries::findAccount(values["User"]);
+    const QString loginNumber = std::exchange(session.loginNumber, {}); // good for one login
     if (!account)
         return Answer::refusal(1);
-    if (values["Password"].toLatin1() != passwordProof(*account, seq))
+    if (loginNumber.isEmpty() || values["Password"].toLatin1() != passwordProof(*account, seq, loginNumber))
         return Answer::refusal(2);
     if (account->verdict != 0)
         return Answer::refusal(account->verdict, XmlText().element("UserNum", signedIn()));
@@ -130,7 +140,7 @@ Answer Central::login(Session& session, const Values& values, int seq)
     session.account = account;
     session.lastHeard = Clock::now();
     history.addLogin(values["User"], session.socket->peerAddress().toString(), true);
-    session.id = QString::fromLatin1(QUuid::createUuid().toRfc4122().toHex());
+    session.id = randomNumber();
     return XmlText()
         .element("SessionID", session.id)
         .element("DomainID", queries.homeDomain())

@@ -48,6 +48,7 @@ private:
     {
         QTcpSocket* socket = nullptr;
         QString id;
+        QString loginNumber;              ///< that the next login's password has to cover
         const Account* account = nullptr; ///< null before the login
         int notifyKinds = 0;
         std::deque<QByteArray> held; ///< pushes that wait until the client has kept up

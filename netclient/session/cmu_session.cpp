@@ -16,10 +16,11 @@ constexpr milliseconds longestFarewell = 300ms;
 constexpr milliseconds never = 24h * 365;
 constexpr qsizetype mostUnsent = 16 << 20;
 
-/// The password itself never travels.
-QString passwordDigest(const Credentials& credentials, int seq)
+/// The password itself never travels, and what travels is good for one login only.
+QString passwordDigest(const Credentials& credentials, int seq, const QString& loginNumber)
 {
-    const QByteArray text = credentials.user.toUtf8() + ':' + QByteArray::number(seq);
+    const QByteArray text =
+        credentials.user.toUtf8() + ':' + QByteArray::number(seq) + ':' + loginNumber.toUtf8();
     return QString::fromLatin1(
         QMessageAuthenticationCode::hash(text, credentials.password.toUtf8(), QCryptographicHash::Sha256)
             .toHex());
@@ -110,10 +111,27 @@ CCmuSession::Reply CCmuSession::request(QByteArrayView method, QByteArrayView co
     }
     somethingToSend.set();
     pollfd entries[] = {entry.done.entry(), end.entry()};
-    waitFor(entries, Clock::steady() + timeOut);
+    const milliseconds begin = Clock::steady();
+    const milliseconds before = arrivalTime();
+    milliseconds deadline = begin + timeOut;
+    while (!waitFor(entries, deadline)) {
+        // Neither a long answer nor those behind it are late while it is arriving.
+        constexpr milliseconds shortestPause = 20ms;
+        const milliseconds now = Clock::steady();
+        const milliseconds later = begin + timeOut + arrivalTime() - before;
+        if (later <= now)
+            break;
+        deadline = std::max(later, now + shortestPause);
+    }
     std::lock_guard lock(mutex);
     waiting.erase(seq);
     return std::move(entry.reply);
+}
+
+milliseconds CCmuSession::arrivalTime() const
+{
+    std::lock_guard lock(mutex);
+    return longAnswers + (answerBegan ? Clock::steady() - *answerBegan : 0ms);
 }
 
 void CCmuSession::run()
@@ -186,28 +204,31 @@ CCmuSession::Verdict CCmuSession::signIn(bool again)
     reader = {};
     heard = lastBeat = Clock::steady();
 
-    const int seq = MakeSequenceNumber();
-    QueryText query;
-    query.add("User", credentials.user).add("Password", passwordDigest(credentials, seq));
-    query.add("SessionID", info().SessionID);
-    if (!query.isValid())
-        return Verdict::Refused;
-    Waiting entry{"CU_Login", {}, {}};
-    {
-        std::lock_guard lock(mutex);
-        waiting[seq] = &entry;
-        outgoing = http_makeHttp("GET", seq, "CU_Login", query.text());
-    }
     notifications.add(LoginStatus::RequestSent);
-    const Event event = converse(Clock::steady() + timeOut, &entry);
-    {
-        std::lock_guard lock(mutex);
-        waiting.erase(seq);
+    const milliseconds deadline = Clock::steady() + timeOut;
+    Waiting number{"CU_LoginNumber", {}, {}};
+    Waiting entry{"CU_Login", {}, {}};
+    Event event = ask(MakeSequenceNumber(), QueryText(), number, deadline);
+    if (event == Event::Answered) {
+        const auto named = parseXml(number.reply.body);
+        const QString loginNumber = named ? named->childText(u"Number") : QString();
+        if (loginNumber.isEmpty()) {
+            notifications.add(LoginStatus::UnreadableAnswer);
+            return Verdict::NotNow;
+        }
+        const int seq = MakeSequenceNumber();
+        QueryText query;
+        query.add("User", credentials.user).add("Password", passwordDigest(credentials, seq, loginNumber));
+        query.add("SessionID", info().SessionID);
+        if (!query.isValid())
+            return Verdict::Refused;
+        event = ask(seq, query, entry, deadline);
+        if (event != Event::Answered)
+            unanswered = Clock::steady();
     }
     if (event == Event::EndedByServer)
         return Verdict::Refused;
     if (event != Event::Answered) {
-        unanswered = Clock::steady();
         if (again)
             notifications.add(event == Event::DeadlineReached ? LoginStatus::NoAnswer
                                                               : LoginStatus::SocketError);
@@ -219,6 +240,19 @@ CCmuSession::Verdict CCmuSession::signIn(bool again)
         return Verdict::NotNow;
     }
     return readVerdict(*answer, again);
+}
+
+CCmuSession::Event CCmuSession::ask(int seq, const QueryText& query, Waiting& entry, milliseconds deadline)
+{
+    {
+        std::lock_guard lock(mutex);
+        waiting[seq] = &entry;
+        outgoing += http_makeHttp("GET", seq, entry.command, query.text());
+    }
+    const Event event = converse(deadline, &entry);
+    std::lock_guard lock(mutex);
+    waiting.erase(seq);
+    return event;
 }
 
 CCmuSession::Verdict CCmuSession::readVerdict(const XmlElement& answer, bool again)
@@ -270,6 +304,7 @@ void CCmuSession::disconnect()
     std::lock_guard lock(mutex);
     connected = false;
     outgoing.clear();
+    answerBegan.reset();
     for (const auto& [seq, entry] : waiting)
         entry->done.set();
     waiting.clear();
@@ -350,10 +385,11 @@ std::optional<CCmuSession::Event> CCmuSession::receive()
         log.WriteLine(u"server closed the connection"_s);
         return Event::ConnectionLost;
     }
-    if (!bytes->isEmpty())
+    if (reader.isBetweenMessages() && !bytes->isEmpty())
         heard = Clock::steady();
     reader.add(*bytes);
     while (auto text = reader.next()) {
+        heard = Clock::steady();
         auto message = PlatformMessage::read(std::move(*text));
         if (!message) {
             log.WriteLine(u"server sent a message without a command or number"_s);
@@ -370,12 +406,21 @@ std::optional<CCmuSession::Event> CCmuSession::receive()
         log.WriteLine(u"server sent what is no message"_s);
         return Event::ConnectionLost;
     }
+    if (reader.arriving() && reader.arriving()->isAnswer()) {
+        std::lock_guard lock(mutex);
+        if (!answerBegan)
+            answerBegan = Clock::steady();
+    }
     return {};
 }
 
 void CCmuSession::handleAnswer(PlatformMessage message)
 {
+    constexpr milliseconds moment = 100ms; // those that take less hold nobody up
     std::lock_guard lock(mutex);
+    if (answerBegan && Clock::steady() - *answerBegan >= moment)
+        longAnswers += Clock::steady() - *answerBegan;
+    answerBegan.reset();
     const auto found = waiting.find(message.seq);
     if (found == waiting.end() || found->second->command != message.command)
         return; // of a heartbeat, or too late

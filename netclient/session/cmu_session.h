@@ -89,9 +89,13 @@ private:
     bool regain();
     Verdict signIn(bool again);
     Verdict readVerdict(const XmlElement& answer, bool again);
+    /// One question of a login; entry gets the answer.
+    Event ask(int seq, const QueryText& query, Waiting& entry, std::chrono::milliseconds deadline);
     /// Reads and writes until something happens.
     Event converse(std::chrono::milliseconds deadline, const Waiting* awaited = nullptr);
     std::optional<Event> receive();
+    /// How long answers have been arriving so far.
+    std::chrono::milliseconds arrivalTime() const;
     void handleAnswer(PlatformMessage message);
     void handlePush(const PlatformMessage& message);
     void disconnect();
@@ -106,6 +110,8 @@ private:
     // Only the session's thread uses these.
     CTcpClient client;
     TextMessageReader reader;
+    /// When the last whole message came or the next one began: bytes alone are no sign of life, since a
+    /// message may announce more than ever comes.
     std::chrono::milliseconds heard{0};
     std::chrono::milliseconds lastBeat{0};
     std::optional<std::chrono::milliseconds> unanswered; ///< when a login last got no answer, since a success
@@ -116,7 +122,9 @@ private:
     LoginAnswer login;
     bool connected = false; ///< requests are accepted
     QByteArray outgoing;
-    std::map<int, Waiting*> waiting; ///< by the number of the request
+    std::map<int, Waiting*> waiting;                      ///< by the number of the request
+    std::optional<std::chrono::milliseconds> answerBegan; ///< of the answer that is still arriving
+    std::chrono::milliseconds longAnswers{0};             ///< how long those before took, together
 
     std::atomic<bool> loggedIn = false;
     std::atomic<bool> over = false;

@@ -109,7 +109,7 @@ KestriloResult PostDeviceCommand(LibInstance& instance, const VideoRequest& requ
         return KestriloResult::NoGatewayRoute;
     const Answer<QByteArray> body =
         exchange(instance, session->info(),
-                 http_makeHttp("POST", MakeSequenceNumber(), command, {}, writeXml(document)));
+                 http_makeHttp("POST", MakeSequenceNumber(), command, {}, writeXmlMessage(document)));
     if (!body)
         return body.result;
     const Answer<XmlElement> answer = readAnswer(*body);

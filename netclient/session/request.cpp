@@ -110,5 +110,5 @@ Answer<XmlElement> SessionRequest::ask(KestriloResult refusal)
 
 Answer<XmlElement> SessionRequest::post(const XmlElement& document)
 {
-    return judge(send("POST", {}, writeXml(document)), KestriloResult::Failed);
+    return judge(send("POST", {}, writeXmlMessage(document)), KestriloResult::Failed);
 }

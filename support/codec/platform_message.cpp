@@ -14,7 +14,7 @@ std::optional<PlatformMessage> PlatformMessage::read(TextMessage message)
 {
     PlatformMessage result;
     QByteArrayView line(message.firstLine);
-    result.isAnswer = line.startsWith("HTTP/");
+    result.isAnswer = message.isAnswer();
     if (result.isAnswer) {
         result.command = message.header("Command");
     } else {
