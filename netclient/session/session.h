@@ -93,6 +93,10 @@ KESTRILO_EXPORT void RequestLogout(LibInstance& instance);
 /// From the login until the logout or the end by the server; a lost connection changes nothing.
 KESTRILO_EXPORT bool IsLoggedIn(LibInstance& instance);
 
+/// Where the signed-in user belongs; empty when nobody is.
+KESTRILO_EXPORT QString GetLoginDomainID(LibInstance& instance);
+KESTRILO_EXPORT QString GetLoginAreaID(LibInstance& instance);
+
 /// 1 administrator, 2 operator, 3 guest; nothing without an answer.
 KESTRILO_EXPORT std::optional<int> GetUserRight(LibInstance& instance);
 /// Port of the platform's file server, 21 unless the login named another.
