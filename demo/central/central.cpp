@@ -24,6 +24,15 @@ QByteArray passwordProof(const Account& account, int seq, const QString& loginNu
     return QMessageAuthenticationCode::hash(text, DemoPlatform::Password, QCryptographicHash::Sha256).toHex();
 }
 
+/// A request of the server's own.
+QByteArray request(const QByteArray& command, const QByteArray& document, quint32 seq)
+{
+    const QByteArray content = XmlText::document("<POST command=\"" + command + "\">" + document + "</POST>");
+    return "POST /" + command + " HTTP/1.0\r\nSeq:" + QByteArray::number(seq) +
+           "\r\nContent-Type:text/xml;charset=UTF-8\r\nContent-Length:" + QByteArray::number(content.size()) +
+           "\r\n\r\n" + content;
+}
+
 QString randomNumber()
 {
     return QString::fromLatin1(QUuid::createUuid().toRfc4122().toHex());
@@ -44,8 +53,13 @@ void Central::received(QTcpSocket* socket, const Message& message)
     Session& session = sessions[socket];
     if (session.account)
         session.lastHeard = Clock::now();
-    if (message.isAnswer())
-        return acknowledge(session);
+    if (message.isAnswer()) {
+        if (!message.headers.value("command").endsWith("Query"))
+            return acknowledge(session);
+        if (const auto asked = session.questions.extract(message.headers.value("seq").toInt()))
+            asked.mapped()(message.values());
+        return;
+    }
 
     const QByteArray command = message.command();
     const int seq = message.headers.value("seq").toInt();
@@ -61,6 +75,8 @@ void Central::received(QTcpSocket* socket, const Message& message)
     else
         answer = this->answer(session, command, message.values(), seq);
     Script::send(socket, answer.message(command, seq), reply);
+    if (answer.question)
+        ask(session, *answer.question, reply.delay);
     if (command == "CU_Logout")
         socket->disconnectFromHost();
 }
@@ -83,6 +99,17 @@ void Central::acknowledge(Session& session)
     sendHeld(session);
     if (session.ending && session.unacknowledged == 0)
         session.socket->disconnectFromHost();
+}
+
+void Central::ask(Session& session, Question question, std::chrono::milliseconds delay)
+{
+    DemoReply reply = script.next(question.command);
+    if (reply.silent)
+        return;
+    reply.delay += delay;
+    const int seq = int(++pushNumber);
+    session.questions[seq] = std::move(question.take);
+    Script::send(session.socket, request(question.command, question.content, quint32(seq)), reply);
 }
 
 Answer Central::answer(Session& session, const QByteArray& command, const Values& values, int seq)
@@ -161,10 +188,7 @@ void Central::push(Session& session, const QByteArray& command, const QByteArray
 {
     if (script.hanging)
         return;
-    const QByteArray content = XmlText::document("<POST command=\"" + command + "\">" + document + "</POST>");
-    session.held.push_back("POST /" + command + " HTTP/1.0\r\nSeq:" + QByteArray::number(++pushNumber) +
-                           "\r\nContent-Type:text/xml;charset=UTF-8\r\nContent-Length:" +
-                           QByteArray::number(content.size()) + "\r\n\r\n" + content);
+    session.held.push_back(request(command, document, ++pushNumber));
     sendHeld(session);
 }
 

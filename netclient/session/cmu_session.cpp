@@ -16,6 +16,12 @@ constexpr milliseconds longestFarewell = 300ms;
 constexpr milliseconds never = 24h * 365;
 constexpr qsizetype mostUnsent = 16 << 20;
 
+/// The server asks so for the steps of a tour that a request has changed.
+constexpr char tourQuestion[] = "TourModifyQuery";
+constexpr char refusedQuestion[] =
+    "<?xml version=\"1.0\" encoding=\"UTF-8\"?><response command=\"TourModifyQuery\">"
+    "<result code=\"1\">No tour was changed</result></response>";
+
 /// The password itself never travels, and what travels is good for one login only.
 QString passwordDigest(const Credentials& credentials, int seq, const QString& loginNumber)
 {
@@ -97,19 +103,35 @@ SessionInfo CCmuSession::info() const
     return about;
 }
 
-CCmuSession::Reply CCmuSession::request(QByteArrayView method, QByteArrayView command, QByteArrayView query,
-                                        QByteArrayView body, milliseconds timeOut, const WakeEvent& end)
+CCmuSession::Reply CCmuSession::request(const Request& request, milliseconds timeOut, const WakeEvent& end)
 {
-    const int seq = MakeSequenceNumber();
-    Waiting entry{command.toByteArray(), {}, {}};
+    Waiting entry{request.answerName.isEmpty() ? request.command.toByteArray() : request.answerName,
+                  !request.isMeant};
+    int seq = 0;
     {
         std::lock_guard lock(mutex);
         if (!connected)
             return {KestriloResult::SendFailed, {}};
+        do {
+            seq = MakeSequenceNumber();
+        } while (waiting.contains(seq)); // after 100,000 requests the numbers begin anew
         waiting[seq] = &entry;
-        outgoing += http_makeHttp(method, seq, command, query, body);
+        outgoing += http_makeHttp(request.method, seq, request.command, request.query, request.body);
     }
     somethingToSend.set();
+    std::optional<QByteArray> answer;
+    do {
+        answer = awaitAnswer(entry, timeOut, end);
+    } while (answer && request.isMeant && !request.isMeant(*answer));
+    std::lock_guard lock(mutex);
+    waiting.erase(seq);
+    if (!answer)
+        return {KestriloResult::NoAnswer, {}};
+    return {KestriloResult::Ok, std::move(*answer)};
+}
+
+std::optional<QByteArray> CCmuSession::awaitAnswer(Waiting& entry, milliseconds timeOut, const WakeEvent& end)
+{
     pollfd entries[] = {entry.done.entry(), end.entry()};
     const milliseconds begin = Clock::steady();
     const milliseconds before = arrivalTime();
@@ -124,8 +146,59 @@ CCmuSession::Reply CCmuSession::request(QByteArrayView method, QByteArrayView co
         deadline = std::max(later, now + shortestPause);
     }
     std::lock_guard lock(mutex);
-    waiting.erase(seq);
-    return std::move(entry.reply);
+    if (entry.answers.empty())
+        return {};
+    QByteArray answer = std::move(entry.answers.front());
+    entry.answers.pop_front();
+    if (entry.answers.empty() && !entry.isOver)
+        entry.done.clear();
+    return answer;
+}
+
+void CCmuSession::expect(ServerQuestion& question)
+{
+    std::lock_guard lock(mutex);
+    questions.push_back(&question);
+}
+
+KestriloResult CCmuSession::reply(ServerQuestion& question, const QByteArray& document, milliseconds timeOut,
+                                  const WakeEvent& end)
+{
+    pollfd asked[] = {question.asked.entry(), end.entry()};
+    waitFor(asked, Clock::steady() + timeOut);
+    {
+        std::lock_guard lock(mutex);
+        if (!question.seq)
+            return KestriloResult::NoAnswer;
+        answerQuestion(*std::exchange(question.seq, {}), document);
+        std::erase(questions, &question);
+        unsentReplies.push_back(&question);
+    }
+    somethingToSend.set();
+    pollfd settled[] = {question.settled.entry()};
+    waitFor(settled, Clock::steady() + never); // a lost connection ends it, too
+    return question.sent ? KestriloResult::Ok : KestriloResult::SendFailed;
+}
+
+void CCmuSession::forget(ServerQuestion& question)
+{
+    {
+        std::lock_guard lock(mutex);
+        std::erase(questions, &question);
+        if (!question.seq)
+            return;
+        answerQuestion(*question.seq, refusedQuestion);
+    }
+    somethingToSend.set();
+}
+
+void CCmuSession::answerQuestion(int seq, const QByteArray& document)
+{
+    constexpr size_t mostRemembered = 1000;
+    settledQuestions.push_back(seq);
+    if (settledQuestions.size() > mostRemembered)
+        settledQuestions.pop_front();
+    outgoing += http_makeHttp("RESPONSE", seq, tourQuestion, {}, document);
 }
 
 milliseconds CCmuSession::arrivalTime() const
@@ -206,11 +279,11 @@ CCmuSession::Verdict CCmuSession::signIn(bool again)
 
     notifications.add(LoginStatus::RequestSent);
     const milliseconds deadline = Clock::steady() + timeOut;
-    Waiting number{"CU_LoginNumber", {}, {}};
-    Waiting entry{"CU_Login", {}, {}};
+    Waiting number{"CU_LoginNumber"};
+    Waiting entry{"CU_Login"};
     Event event = ask(MakeSequenceNumber(), QueryText(), number, deadline);
     if (event == Event::Answered) {
-        const auto named = parseXml(number.reply.body);
+        const auto named = parseXml(number.answers.front());
         const QString loginNumber = named ? named->childText(u"Number") : QString();
         if (loginNumber.isEmpty()) {
             notifications.add(LoginStatus::UnreadableAnswer);
@@ -234,7 +307,7 @@ CCmuSession::Verdict CCmuSession::signIn(bool again)
                                                               : LoginStatus::SocketError);
         return Verdict::NotNow;
     }
-    const auto answer = parseXml(entry.reply.body);
+    const auto answer = parseXml(entry.answers.front());
     if (!answer || !answer->find(u"result")) {
         notifications.add(LoginStatus::UnreadableAnswer);
         return Verdict::NotNow;
@@ -305,9 +378,18 @@ void CCmuSession::disconnect()
     connected = false;
     outgoing.clear();
     answerBegan.reset();
-    for (const auto& [seq, entry] : waiting)
+    for (const auto& [seq, entry] : waiting) {
+        entry->isOver = true;
         entry->done.set();
+    }
     waiting.clear();
+    for (ServerQuestion* question : questions) {
+        question->seq.reset(); // the next connection has other numbers
+        question->asked.set();
+    }
+    settledQuestions.clear();
+    for (ServerQuestion* question : std::exchange(unsentReplies, {}))
+        question->settled.set();
 }
 
 void CCmuSession::sendLater(const QByteArray& message)
@@ -362,8 +444,7 @@ CCmuSession::Event CCmuSession::converse(milliseconds deadline, const Waiting* a
         bool moreToSend = false;
         {
             std::lock_guard lock(mutex);
-            // A server that talks but never listens must not fill the memory with answers.
-            if (!client.sendSome(outgoing) || outgoing.size() > mostUnsent)
+            if (!sendWaiting())
                 return Event::ConnectionLost;
             moreToSend = !outgoing.isEmpty();
         }
@@ -376,6 +457,20 @@ CCmuSession::Event CCmuSession::converse(milliseconds deadline, const Waiting* a
                 return *event;
         }
     }
+}
+
+bool CCmuSession::sendWaiting()
+{
+    // A server that talks but never listens must not fill the memory with answers.
+    if (!client.sendSome(outgoing) || outgoing.size() > mostUnsent)
+        return false;
+    if (outgoing.isEmpty()) {
+        for (ServerQuestion* question : std::exchange(unsentReplies, {})) {
+            question->sent = true;
+            question->settled.set();
+        }
+    }
+    return true;
 }
 
 std::optional<CCmuSession::Event> CCmuSession::receive()
@@ -424,13 +519,35 @@ void CCmuSession::handleAnswer(PlatformMessage message)
     const auto found = waiting.find(message.seq);
     if (found == waiting.end() || found->second->command != message.command)
         return; // of a heartbeat, or too late
-    found->second->reply = {KestriloResult::Ok, std::move(message.body)};
-    found->second->done.set();
-    waiting.erase(found);
+    Waiting& entry = *found->second;
+    if (entry.isOne)
+        waiting.erase(found);
+    entry.answers.push_back(std::move(message.body));
+    entry.done.set();
+}
+
+void CCmuSession::handleQuestion(const PlatformMessage& message)
+{
+    const auto document = parseXml(message.body);
+    const QString subject = document ? document->childText(u"TourID") : QString();
+    std::lock_guard lock(mutex);
+    const bool isKnown = std::ranges::find(settledQuestions, message.seq) != settledQuestions.end() ||
+                         std::ranges::find(questions, message.seq, &ServerQuestion::seq) != questions.end();
+    if (isKnown)
+        return; // it came twice
+    const auto expected = std::ranges::find_if(questions, [&subject](const ServerQuestion* question) {
+        return !question->seq && question->subject == subject;
+    });
+    if (expected == questions.end())
+        return answerQuestion(message.seq, refusedQuestion);
+    (*expected)->seq = message.seq;
+    (*expected)->asked.set();
 }
 
 void CCmuSession::handlePush(const PlatformMessage& message)
 {
+    if (message.command == tourQuestion)
+        return handleQuestion(message);
     QString error;
     const auto document = parseXml(message.body, &error);
     // The first two count even when there is nothing to read in them.

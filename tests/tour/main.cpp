@@ -90,6 +90,7 @@ void visitEverything(Tour& tour, const QStringList& names)
         visit(mapToolStops);
         visit(settingsStops);
         visit(playbackStops);
+        visit(libraryStops);
         tour.app.SwitchUser();
     }
 }

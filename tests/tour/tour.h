@@ -65,3 +65,4 @@ extern const std::vector<Stop> livePageStops;
 extern const std::vector<Stop> mapToolStops;
 extern const std::vector<Stop> settingsStops;
 extern const std::vector<Stop> playbackStops;
+extern const std::vector<Stop> libraryStops;
