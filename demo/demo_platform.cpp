@@ -27,12 +27,14 @@ public:
           past(fleet, drives, options),
           history(fleet, past),
           mapObjects(fleet),
-          queries(fleet, mapObjects, history, ports),
+          wall(fleet),
+          depot(fleet),
+          queries(fleet, mapObjects, history, wall, depot, ports),
           central(queries, history, script),
-          alarms(fleet, central, past),
-          commands(fleet, central, alarms, past, script),
+          alarms(fleet, central, past, depot),
+          commands(fleet, central, alarms, past, wall, depot, script),
           cameras(options.pictureHeight),
-          media(fleet, central, cameras, script, ports),
+          media(fleet, central, depot, cameras, script, ports),
           storage(fleet, past, central, cameras, script),
           map(script)
     {
@@ -86,6 +88,8 @@ public:
     Past past;
     History history;
     MapObjects mapObjects;
+    TvWall wall;
+    Depot depot;
     Queries queries;
     Central central;
     Alarms alarms;
@@ -314,14 +318,37 @@ void DemoPlatform::cutRecordings()
     thread->run([](Servers& platform) { platform.storage.cut(); });
 }
 
+demo::WallWindow DemoPlatform::wallWindow(int monitor, int window) const
+{
+    return thread->run([=](Servers& platform) { return platform.wall.window(monitor, window); });
+}
+
+int DemoPlatform::matrixCamera(int monitor) const
+{
+    return thread->run([=](Servers& platform) { return platform.wall.matrixCamera(monitor); });
+}
+
+QStringList DemoPlatform::tourCameras(const QString& TourID) const
+{
+    return thread->run([&](Servers& platform) { return platform.wall.tourCameras(TourID); });
+}
+
+bool DemoPlatform::isBarrierUp() const
+{
+    return thread->run([](Servers& platform) { return platform.depot.isBarrierUp(); });
+}
+
 void DemoPlatform::stop()
 {
-    thread->run([](Servers& platform) { platform.close(); });
+    thread->run([](Servers& platform) {
+        platform.close();
+        platform.listening = false;
+    });
 }
 
 void DemoPlatform::start()
 {
-    thread->run([](Servers& platform) { platform.listening = platform.listen(); });
+    thread->run([](Servers& platform) { platform.listening = platform.listening || platform.listen(); });
 }
 
 void DemoPlatform::hang(bool hanging)

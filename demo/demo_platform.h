@@ -2,6 +2,7 @@
 
 #include <memory>
 
+#include "demo/central/tv_wall.h"
 #include "demo/fleet/fleet.h"
 #include "demo/wire/script.h"
 
@@ -95,6 +96,14 @@ public:
     void stallRecordings(bool stalled, const QString& GUID = {});
     /// The connections of all streams end in the middle of a frame.
     void cutRecordings();
+
+    // --- TV walls and the depot's gate ---
+
+    /// What a window shows; monitors and windows are counted from 1.
+    demo::WallWindow wallWindow(int monitor, int window) const;
+    int matrixCamera(int monitor) const;
+    QStringList tourCameras(const QString& TourID) const;
+    bool isBarrierUp() const;
 
     // --- What happens to the platform ---
 

@@ -8,14 +8,16 @@ enum class KestriloResult : quint32
     Ok = 0,
     Failed = 1, ///< refused, or not signed in
     UnreadableAnswer = 0x80008002,
-    NoMediaRoute = 0x80008012,
+    NoMediaRoute = 0x80008012, ///< the media server doesn't know the channel
     NotConnected = 0x80008013, ///< no connection for a device command
     SendFailed = 0x80008015,   ///< the server cannot be reached at present
     UnknownAddress = 0x80008016,
     NoAnswer = 0x80008021, ///< in time, or the wait was cancelled
     NoDeviceAnswer = 0x80008023,
+    NoMediaServer = 0x80008033, ///< the platform names none for the channel
     Refused = 0x80008034,
-    NoGatewayRoute = 0x80008035
+    NoGatewayRoute = 0x80008035,
+    NoFreeStream = 0x80008036 ///< the media server has as many as it can carry
 };
 
 /// The result of a request and, when it is Ok, what was asked for.

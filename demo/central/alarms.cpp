@@ -27,6 +27,8 @@ QByteArray lockDetails(const Fleet& fleet, int device, int alarmType, const QDat
 
 void Alarms::raise(int index, int alarmType, bool begins, const QByteArray& channel)
 {
+    if (!depot.tellsAlarm(index, channel, begins))
+        return;
     using namespace AlarmTypes;
     const QDateTime now = QDateTime::currentDateTimeUtc();
     if (alarmType == onLine || alarmType == offLine)

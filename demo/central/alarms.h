@@ -3,6 +3,7 @@
 #include <QDateTime>
 
 #include "demo/central/central.h"
+#include "demo/central/depot.h"
 #include "demo/past/alarm_types.h"
 #include "demo/past/past.h"
 
@@ -18,16 +19,20 @@ constexpr int minutesUntilParked = 15;
 class Alarms
 {
 public:
-    Alarms(Fleet& fleet, Central& central, Past& past) : fleet(fleet), central(central), past(past) {}
+    Alarms(Fleet& fleet, Central& central, Past& past, Depot& depot)
+        : fleet(fleet), central(central), past(past), depot(depot)
+    {
+    }
 
     /// An alarm or change of state by its AlarmType, of the whole device or of a channel by its three
-    /// characters.
+    /// characters. An input whose defense zone is not armed raises none.
     void raise(int device, int alarmType, bool begins, const QByteArray& channel);
 
 private:
     Fleet& fleet;
     Central& central;
     Past& past;
+    Depot& depot;
 };
 
 } // namespace demo

@@ -17,11 +17,25 @@ constexpr auto longestSilence = 45s;
 constexpr auto longestLogin = 30s;
 constexpr size_t mostUnacknowledged = 10000;
 
-QByteArray passwordProof(const Account& account, int seq)
+QByteArray passwordProof(const Account& account, int seq, const QString& loginNumber)
 {
-    return QMessageAuthenticationCode::hash(QByteArray(account.name) + ':' + QByteArray::number(seq),
-                                            DemoPlatform::Password, QCryptographicHash::Sha256)
-        .toHex();
+    const QByteArray text =
+        QByteArray(account.name) + ':' + QByteArray::number(seq) + ':' + loginNumber.toLatin1();
+    return QMessageAuthenticationCode::hash(text, DemoPlatform::Password, QCryptographicHash::Sha256).toHex();
+}
+
+/// A request of the server's own.
+QByteArray request(const QByteArray& command, const QByteArray& document, quint32 seq)
+{
+    const QByteArray content = XmlText::document("<POST command=\"" + command + "\">" + document + "</POST>");
+    return "POST /" + command + " HTTP/1.0\r\nSeq:" + QByteArray::number(seq) +
+           "\r\nContent-Type:text/xml;charset=UTF-8\r\nContent-Length:" + QByteArray::number(content.size()) +
+           "\r\n\r\n" + content;
+}
+
+QString randomNumber()
+{
+    return QString::fromLatin1(QUuid::createUuid().toRfc4122().toHex());
 }
 
 } // namespace
@@ -39,13 +53,18 @@ void Central::received(QTcpSocket* socket, const Message& message)
     Session& session = sessions[socket];
     if (session.account)
         session.lastHeard = Clock::now();
-    if (message.isAnswer())
-        return acknowledge(session);
+    if (message.isAnswer()) {
+        if (!message.headers.value("command").endsWith("Query"))
+            return acknowledge(session);
+        if (const auto asked = session.questions.extract(message.headers.value("seq").toInt()))
+            asked.mapped()(message.values());
+        return;
+    }
 
     const QByteArray command = message.command();
     const int seq = message.headers.value("seq").toInt();
     const DemoReply reply = script.next(command, message.bytes);
-    if (reply.silent || (!session.account && command != "CU_Login"))
+    if (reply.silent || (!session.account && command != "CU_Login" && command != "CU_LoginNumber"))
         return;
 
     Answer answer;
@@ -56,6 +75,8 @@ void Central::received(QTcpSocket* socket, const Message& message)
     else
         answer = this->answer(session, command, message.values(), seq);
     Script::send(socket, answer.message(command, seq), reply);
+    if (answer.question)
+        ask(session, *answer.question, reply.delay);
     if (command == "CU_Logout")
         socket->disconnectFromHost();
 }
@@ -80,8 +101,23 @@ void Central::acknowledge(Session& session)
         session.socket->disconnectFromHost();
 }
 
+void Central::ask(Session& session, Question question, std::chrono::milliseconds delay)
+{
+    DemoReply reply = script.next(question.command);
+    if (reply.silent)
+        return;
+    reply.delay += delay;
+    const int seq = int(++pushNumber);
+    session.questions[seq] = std::move(question.take);
+    Script::send(session.socket, request(question.command, question.content, quint32(seq)), reply);
+}
+
 Answer Central::answer(Session& session, const QByteArray& command, const Values& values, int seq)
 {
+    if (command == "CU_LoginNumber") {
+        session.loginNumber = randomNumber();
+        return XmlText().element("Number", session.loginNumber);
+    }
     if (command == "CU_Login")
         return login(session, values, seq);
     if (command == "CU_HeartBeat" || command == "CU_Logout")
@@ -108,9 +144,10 @@ Answer Central::answer(Session& session, const QByteArray& command, const Values
 Answer Central::login(Session& session, const Values& values, int seq)
 {
     const Account* account = Queries::findAccount(values["User"]);
+    const QString loginNumber = std::exchange(session.loginNumber, {}); // good for one login
     if (!account)
         return Answer::refusal(1);
-    if (values["Password"].toLatin1() != passwordProof(*account, seq))
+    if (loginNumber.isEmpty() || values["Password"].toLatin1() != passwordProof(*account, seq, loginNumber))
         return Answer::refusal(2);
     if (account->verdict != 0)
         return Answer::refusal(account->verdict, XmlText().element("UserNum", signedIn()));
@@ -130,7 +167,7 @@ Answer Central::login(Session& session, const Values& values, int seq)
     session.account = account;
     session.lastHeard = Clock::now();
     history.addLogin(values["User"], session.socket->peerAddress().toString(), true);
-    session.id = QString::fromLatin1(QUuid::createUuid().toRfc4122().toHex());
+    session.id = randomNumber();
     return XmlText()
         .element("SessionID", session.id)
         .element("DomainID", queries.homeDomain())
@@ -151,10 +188,7 @@ void Central::push(Session& session, const QByteArray& command, const QByteArray
 {
     if (script.hanging)
         return;
-    const QByteArray content = XmlText::document("<POST command=\"" + command + "\">" + document + "</POST>");
-    session.held.push_back("POST /" + command + " HTTP/1.0\r\nSeq:" + QByteArray::number(++pushNumber) +
-                           "\r\nContent-Type:text/xml;charset=UTF-8\r\nContent-Length:" +
-                           QByteArray::number(content.size()) + "\r\n\r\n" + content);
+    session.held.push_back(request(command, document, ++pushNumber));
     sendHeld(session);
 }
 

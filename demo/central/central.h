@@ -48,8 +48,10 @@ private:
     {
         QTcpSocket* socket = nullptr;
         QString id;
+        QString loginNumber;              ///< that the next login's password has to cover
         const Account* account = nullptr; ///< null before the login
         int notifyKinds = 0;
+        std::map<int, std::function<void(const Values&)>> questions; ///< without an answer, by number
         std::deque<QByteArray> held; ///< pushes that wait until the client has kept up
         size_t unacknowledged = 0;
         Clock::time_point lastHeard = Clock::now();
@@ -58,6 +60,7 @@ private:
     };
 
     void acknowledge(Session& session);
+    void ask(Session& session, Question question, std::chrono::milliseconds delay);
     Answer answer(Session& session, const QByteArray& command, const Values& values, int seq);
     Answer login(Session& session, const Values& values, int seq);
     void push(Session& session, const QByteArray& command, const QByteArray& document);

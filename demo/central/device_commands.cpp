@@ -10,10 +10,11 @@ void DeviceCommands::received(QTcpSocket* socket, const Message& message)
     const QByteArray command = message.command();
     const Values values = message.values();
     DemoReply reply = script.next(command, message.bytes);
-    if (reply.silent)
+    if (reply.silent || wall.neverAnswers(values["PUID"]))
         return;
     const int device = fleet.find(values["PUID"]);
-    const bool isKnown = device >= 0 && central.isSignedIn(values["CUID"], socket->peerAddress());
+    const bool isAllowed = central.isSignedIn(values["CUID"], socket->peerAddress());
+    const bool isKnown = device >= 0 && isAllowed;
     // Nobody waits for an answer to these.
     if (command == "ControlPTZ" || command == "SetPresetPTZ" || command == "DelPresetPTZ") {
         if (isKnown)
@@ -26,6 +27,8 @@ void DeviceCommands::received(QTcpSocket* socket, const Message& message)
         answer.code = reply.code;
     else if (reply.document)
         answer.content = *reply.document;
+    else if (const auto done = isAllowed ? commandOthers(command, values) : std::nullopt)
+        answer = *done;
     else if (!isKnown)
         answer.code = 1;
     else if (!fleet.state(device).onLine)
@@ -37,6 +40,13 @@ void DeviceCommands::received(QTcpSocket* socket, const Message& message)
     Script::send(socket, answer.message(command, message.headers.value("seq").toInt()), reply);
 }
 
+std::optional<Answer> DeviceCommands::commandOthers(const QByteArray& command, const Values& values)
+{
+    const Account& account = *Queries::findAccount(values["CUID"]);
+    auto done = wall.command(command, values, account);
+    return done ? done : depot.command(command, values, account);
+}
+
 Answer DeviceCommands::answer(const QByteArray& command, int device, const Values& values)
 {
     if (command == "GetFileList")
@@ -45,7 +55,11 @@ Answer DeviceCommands::answer(const QByteArray& command, int device, const Value
         return takeSnapshot(device, values);
     if (command == "IoControl") {
         const Channel* output = fleet.findChannel(channelOf(device, values));
-        return output && output->GUType == 3 ? Answer() : Answer::refusal(1);
+        if (!output || output->GUType != 3)
+            return Answer::refusal(1);
+        if (!fleet.devices()[size_t(device)].isVehicle && values["status"] == u"TRUE")
+            depot.open(); // its one output is the barrier
+        return {};
     }
     if (command == "LkCtrlCMDLock" || command == "LkCtrlCMDUNLock")
         return setLocks(device, values["LockValue"], command == "LkCtrlCMDLock");

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "demo/central/alarms.h"
+#include "demo/central/tv_wall.h"
 
 namespace demo {
 
@@ -8,8 +9,9 @@ namespace demo {
 class DeviceCommands : public MessageServer
 {
 public:
-    DeviceCommands(Fleet& fleet, const Central& central, Alarms& alarms, Past& past, Script& script)
-        : fleet(fleet), central(central), alarms(alarms), past(past), script(script)
+    DeviceCommands(Fleet& fleet, const Central& central, Alarms& alarms, Past& past, TvWall& wall,
+                   Depot& depot, Script& script)
+        : fleet(fleet), central(central), alarms(alarms), past(past), wall(wall), depot(depot), script(script)
     {
     }
 
@@ -17,6 +19,8 @@ protected:
     void received(QTcpSocket* socket, const Message& message) override;
 
 private:
+    /// Carries out what is no device of the fleet's alone; nothing when it is.
+    std::optional<Answer> commandOthers(const QByteArray& command, const Values& values);
     Answer answer(const QByteArray& command, int device, const Values& values);
     Answer recordings(int device, const Values& values);
     Answer takeSnapshot(int device, const Values& values);
@@ -30,6 +34,8 @@ private:
     const Central& central;
     Alarms& alarms;
     Past& past;
+    TvWall& wall;
+    Depot& depot;
     Script& script;
     QHash<int, std::pair<QStringList, QStringList>> lockSets; ///< by device: in use, and their ids
 };

@@ -3,8 +3,10 @@
 #include <functional>
 #include <unordered_map>
 
+#include "demo/central/depot.h"
 #include "demo/central/history.h"
 #include "demo/central/map_objects.h"
+#include "demo/central/tv_wall.h"
 
 namespace demo {
 
@@ -69,7 +71,13 @@ Answer Queries::answer(const QByteArray& command, const Request& request)
         {"QueryAlarmEventLog", [](Queries& q, const Request& r) { return q.history.alarms(r.values); }},
     };
     const auto handler = handlers.find(command);
-    return handler == handlers.end() ? Answer::refusal(1) : handler->second(*this, request);
+    if (handler != handlers.end())
+        return handler->second(*this, request);
+    if (const auto answer = wall.answer(command, request.values, *request.account))
+        return *answer;
+    if (const auto answer = depot.answer(command, request.values, *request.account))
+        return *answer;
+    return Answer::refusal(1);
 }
 
 Answer Queries::servers(const Request& request, const QString& name, int port) const

@@ -10,6 +10,8 @@ namespace demo {
 
 class History;
 class MapObjects;
+class TvWall;
+class Depot;
 
 struct Ports
 {
@@ -28,8 +30,9 @@ constexpr QLatin1String storageServerId("1");
 class Queries
 {
 public:
-    Queries(Fleet& fleet, MapObjects& mapObjects, History& history, const Ports& ports)
-        : fleet(fleet), mapObjects(mapObjects), history(history), ports(ports)
+    Queries(Fleet& fleet, MapObjects& mapObjects, History& history, TvWall& wall, Depot& depot,
+            const Ports& ports)
+        : fleet(fleet), mapObjects(mapObjects), history(history), wall(wall), depot(depot), ports(ports)
     {
     }
 
@@ -63,6 +66,8 @@ private:
     Fleet& fleet;
     MapObjects& mapObjects;
     History& history;
+    TvWall& wall;
+    Depot& depot;
     const Ports& ports;
 };
 

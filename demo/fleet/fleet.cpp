@@ -65,10 +65,11 @@ void Fleet::addVehicle(int index, quint32 seed, bool isTanker)
 {
     QRandomGenerator random(seed + quint32(index) * 2654435761u);
     Device device;
-    device.PUID = u"4499000101%1"_s.arg(index + 1, 18, 10, QLatin1Char('0'));
+    device.area = index % int(allAreas.size());
+    // An id begins with six characters of its domain.
+    device.PUID = domainOf(device).id.left(6) + u"0101%1"_s.arg(index + 1, 18, 10, QLatin1Char('0'));
     // 7919 and 90,000 have no common factor: no plate comes twice.
     device.name = u"岭A·%1"_s.arg(10000 + (quint64(index) * 7919 + seed * 31) % 90000);
-    device.area = index % int(allAreas.size());
     device.hasLocks = isTanker || device.area == 1;
     device.driver = personName(random);
     device.phone = u"199%1"_s.arg(random.bounded(100'000'000), 8, 10, QLatin1Char('0'));

@@ -33,6 +33,9 @@ Routes::Routes() : neighbours(Town::instance().nodes.size())
 
 int Routes::next(int node, int destination)
 {
+    constexpr size_t mostDestinations = 1000; // more than there are places: strangers ask for any
+    if (ways.size() > mostDestinations)
+        ways.clear();
     std::vector<int>& way = ways[destination];
     if (way.empty()) {
         // From the destination outwards, always on from the nearest node.

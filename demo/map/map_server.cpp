@@ -1,6 +1,9 @@
 #include "demo/map/map_server.h"
 
 #include <QBuffer>
+#include <QJsonArray>
+#include <QJsonDocument>
+#include <QJsonObject>
 #include <QPointer>
 
 #include "demo/map/map_picture.h"
@@ -89,6 +92,45 @@ QByteArray findPlaces(const QString& words, int most)
                              "</list></result>");
 }
 
+/// The road node nearest to "latitude,longitude"; -1 when that is no place.
+int nodeAt(const QString& place)
+{
+    const std::vector<QPointF>& nodes = Town::instance().nodes;
+    const QStringList numbers = place.split(u',');
+    bool isLatitude = false, isLongitude = false;
+    const double lat = numbers.value(0).toDouble(&isLatitude);
+    const double lng = numbers.value(1).toDouble(&isLongitude);
+    if (!isLatitude || !isLongitude || !(std::abs(lng) <= 180 && std::abs(lat) < 85))
+        return -1;
+    const auto distance = [position = Plane::fromDegrees(lng, lat)](QPointF node) {
+        return QPointF::dotProduct(node - position, node - position);
+    };
+    const auto nearest = std::min_element(
+        nodes.begin(), nodes.end(), [&distance](QPointF a, QPointF b) { return distance(a) < distance(b); });
+    return int(nearest - nodes.begin());
+}
+
+/// Differences in steps of 0.00001 degrees, latitude first, in groups of 5 bits.
+QByteArray encodeLine(const std::vector<QPointF>& degrees)
+{
+    QByteArray text;
+    const auto write = [&text](int difference) {
+        quint32 bits = difference < 0 ? ~(quint32(difference) << 1) : quint32(difference) << 1;
+        for (; bits >= 32; bits >>= 5)
+            text += char((32 | (bits & 31)) + 63);
+        text += char(bits + 63);
+    };
+    int lat = 0, lng = 0;
+    for (const QPointF& point : degrees) {
+        const int nextLat = qRound(point.y() * 1e5), nextLng = qRound(point.x() * 1e5);
+        write(nextLat - lat);
+        write(nextLng - lng);
+        lat = nextLat;
+        lng = nextLng;
+    }
+    return text;
+}
+
 /// The picture that a GetMap request asks for; empty when it makes no sense.
 QByteArray drawTile(const Values& query)
 {
@@ -133,6 +175,8 @@ void MapServer::received(QTcpSocket* socket, const Message& message)
     QByteArray command = query["request"].toLower().toUtf8();
     if (command.isEmpty())
         command = query["service"].toUtf8() + query["config"].toUtf8();
+    if (command.isEmpty())
+        command = message.command();
     const DemoReply reply = script.next(command, message.bytes);
     if (reply.silent)
         return;
@@ -159,10 +203,34 @@ void MapServer::received(QTcpSocket* socket, const Message& message)
     } else if (command == "BESN") {
         answer =
             httpAnswer(findPlaces(query["searchname"], qBound(1, query.number("number"), 100)), "text/xml");
+    } else if (command == "maps") {
+        answer = httpAnswer(directions(query), "application/json");
     } else {
         answer = httpAnswer({}, "text/plain", 404);
     }
     Script::send(socket, answer, reply);
+}
+
+/// The quickest way over the roads, through all places in their order.
+QByteArray MapServer::directions(const Values& query)
+{
+    if (!routes)
+        routes.emplace();
+    const std::vector<QPointF>& nodes = Town::instance().nodes;
+    std::vector<QPointF> line;
+    int at = -1;
+    for (const QString& place : QStringList(query["saddr"]) + query["daddr"].split(u"+to:"_s)) {
+        const int next = nodeAt(place);
+        if (next < 0)
+            return "{\"polylines\":[]}";
+        if (at < 0)
+            line.push_back(Plane::toDegrees(nodes[size_t(next)]));
+        for (; at >= 0 && at != next; line.push_back(Plane::toDegrees(nodes[size_t(at)])))
+            at = routes->next(at, next);
+        at = next;
+    }
+    const QJsonObject way{{u"id"_s, u"route0"_s}, {u"points"_s, QString::fromLatin1(encodeLine(line))}};
+    return QJsonDocument(QJsonObject{{u"polylines"_s, QJsonArray{way}}}).toJson(QJsonDocument::Compact);
 }
 
 void MapServer::sendTile(QTcpSocket* socket, const QByteArray& request, const Values& query,

@@ -3,12 +3,13 @@
 #include <QCache>
 #include <QThreadPool>
 
+#include "demo/fleet/routes.h"
 #include "demo/wire/message_server.h"
 #include "demo/wire/script.h"
 
 namespace demo {
 
-/// Map tiles, addresses and places over HTTP.
+/// Map tiles, addresses, places and directions over HTTP.
 class MapServer : public MessageServer
 {
 public:
@@ -21,7 +22,10 @@ protected:
 private:
     void sendTile(QTcpSocket* socket, const QByteArray& request, const Values& query, const DemoReply& reply);
 
+    QByteArray directions(const Values& query);
+
     Script& script;
+    std::optional<Routes> routes;                    ///< once somebody has asked for a way
     QCache<QByteArray, QByteArray> tiles{100 << 20}; ///< by request, limited in bytes
     QThreadPool painters;
 };

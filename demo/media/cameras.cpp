@@ -15,7 +15,7 @@ QString captionOf(const Device& device, qint64 moment)
 
 } // namespace
 
-Scene Cameras::sceneOf(const Device& device, const Channel& camera)
+Scene Cameras::sceneOf(const Device& device, const Channel& camera, bool isBarrierUp)
 {
     static constexpr Scene roads[] = {Scene::RoadByDay, Scene::RoadAtDusk, Scene::RoadByDay,
                                       Scene::RoadAtNight};
@@ -29,18 +29,23 @@ Scene Cameras::sceneOf(const Device& device, const Channel& camera)
                              Scene::RightSide,
                              Scene::RoadAtDusk};
     const int number = camera.GUID.right(2).toInt() - 1;
-    return device.isVehicle ? cameras[size_t(number) % std::size(cameras)] : Scene::Gate;
+    if (device.isVehicle)
+        return cameras[size_t(number) % std::size(cameras)];
+    if (number > 0)
+        return Scene::Gate;
+    return isBarrierUp ? Scene::EntranceOpen : Scene::EntranceClosed;
 }
 
-SceneVideo& Cameras::video(const Device& device, const Channel& camera)
+SceneVideo& Cameras::video(const Device& device, const Channel& camera, bool isBarrierUp)
 {
-    const Scene scene = sceneOf(device, camera);
+    const Scene scene = sceneOf(device, camera, isBarrierUp);
     return videos.try_emplace(scene, scene, size).first->second;
 }
 
-QByteArray Cameras::keyPlanes(const Device& device, const Channel& camera, qint64 second, qint64 moment)
+QByteArray Cameras::keyPlanes(const Device& device, const Channel& camera, qint64 second, qint64 moment,
+                              bool isBarrierUp)
 {
-    return video(device, camera).keyPlanes(second, captionOf(device, moment), camera.name);
+    return video(device, camera, isBarrierUp).keyPlanes(second, captionOf(device, moment), camera.name);
 }
 
 QByteArray Cameras::photograph(const Device& device, const Channel& camera, qint64 moment) const

@@ -15,15 +15,17 @@ public:
     explicit Cameras(int height) : size(height * 16 / 9, height) {}
 
     QSize pictureSize() const { return size; }
-    /// Of a camera of the device; it may still be in the making.
-    SceneVideo& video(const Device& device, const Channel& camera);
+    /// Of a camera of the device; it may still be in the making. The camera at the depot's entrance sees the
+    /// barrier.
+    SceneVideo& video(const Device& device, const Channel& camera, bool isBarrierUp = false);
     /// A key picture to be encoded; the moment and the device's name are written in it.
-    QByteArray keyPlanes(const Device& device, const Channel& camera, qint64 second, qint64 moment);
+    QByteArray keyPlanes(const Device& device, const Channel& camera, qint64 second, qint64 moment,
+                         bool isBarrierUp = false);
     /// As a file.
     QByteArray photograph(const Device& device, const Channel& camera, qint64 moment) const;
 
 private:
-    static Scene sceneOf(const Device& device, const Channel& camera);
+    static Scene sceneOf(const Device& device, const Channel& camera, bool isBarrierUp = false);
 
     QSize size;
     std::map<Scene, SceneVideo> videos;

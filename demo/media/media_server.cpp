@@ -41,9 +41,9 @@ QByteArray sipAnswer(const Message& request, int status, const QByteArray& body)
 
 } // namespace
 
-MediaServer::MediaServer(const Fleet& fleet, const Central& central, Cameras& cameras, Script& script,
-                         const Ports& ports)
-    : fleet(fleet), central(central), cameras(cameras), script(script), ports(ports)
+MediaServer::MediaServer(const Fleet& fleet, const Central& central, const Depot& depot, Cameras& cameras,
+                         Script& script, const Ports& ports)
+    : fleet(fleet), central(central), depot(depot), cameras(cameras), script(script), ports(ports)
 {
     connect(&mediaServer, &QTcpServer::newConnection, this, &MediaServer::acceptMedia);
     connect(&datagrams, &QUdpSocket::readyRead, this, &MediaServer::readDatagrams);
@@ -137,7 +137,7 @@ int MediaServer::invite(QTcpSocket* socket, const Message& message, QByteArray& 
     stream.to = message.headers.value("to");
     stream.device = &fleet.devices()[size_t(device)];
     if (!stream.isTalk)
-        stream.video = &cameras.video(*stream.device, *stream.channel);
+        stream.video = &cameras.video(*stream.device, *stream.channel, depot.isBarrierUp());
     const quint64 id = QRandomGenerator::global()->generate64() | 1;
     streams[id] = stream;
     content = XmlText()
@@ -240,6 +240,13 @@ void MediaServer::sendPicture(Stream& stream)
 {
     constexpr qint64 mostWaiting = 2 << 20;
     const int number = stream.pictures % picturesPerSecond;
+    if (number == 0) {
+        // What the entrance camera sees may have changed.
+        stream.isBarrierUp = depot.isBarrierUp();
+        stream.video = &cameras.video(*stream.device, *stream.channel, stream.isBarrierUp);
+        if (stream.video->seconds() == 0)
+            return; // not drawn yet: the last picture stays for a moment
+    }
     const int second = stream.pictures / picturesPerSecond % stream.video->seconds();
     ++stream.pictures;
     if (number == 0)
@@ -250,8 +257,10 @@ void MediaServer::sendPicture(Stream& stream)
         const qint64 now = QDateTime::currentSecsSinceEpoch();
         if (!keyPictures)
             keyPictures.emplace(cameras.pictureSize());
-        sendFrame(stream, 'I',
-                  keyPictures->encode(cameras.keyPlanes(*stream.device, *stream.channel, second, now), true));
+        sendFrame(
+            stream, 'I',
+            keyPictures->encode(
+                cameras.keyPlanes(*stream.device, *stream.channel, second, now, stream.isBarrierUp), true));
     } else {
         sendFrame(stream, 'P', stream.video->picture(second, number));
     }

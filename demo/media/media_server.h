@@ -6,6 +6,7 @@
 #include <QUdpSocket>
 
 #include "demo/central/central.h"
+#include "demo/central/depot.h"
 #include "demo/media/cameras.h"
 
 namespace demo {
@@ -14,8 +15,8 @@ namespace demo {
 class MediaServer : public MessageServer
 {
 public:
-    MediaServer(const Fleet& fleet, const Central& central, Cameras& cameras, Script& script,
-                const Ports& ports);
+    MediaServer(const Fleet& fleet, const Central& central, const Depot& depot, Cameras& cameras,
+                Script& script, const Ports& ports);
     ~MediaServer() override;
 
     bool listen();
@@ -56,6 +57,7 @@ private:
 
         quint32 frames = 0;
         int pictures = 0;
+        bool isBarrierUp = false;        ///< at the last key picture
         Clock::time_point nextPicture{}; ///< none is due before the client has connected
         bool skipping = false;           ///< the client did not keep up: until the next key picture
     };
@@ -73,6 +75,7 @@ private:
 
     const Fleet& fleet;
     const Central& central;
+    const Depot& depot;
     Cameras& cameras;
     std::optional<PictureEncoder> keyPictures;
     Script& script;

@@ -288,8 +288,8 @@ void paintCargo(QPainter& painter, double moment)
     painter.fillRect(QRectF(0, 334, 640, 26), QColor(22, 25, 28));
 }
 
-/// A barrier that opens for a lorry.
-void paintGate(QPainter& painter, double moment)
+/// A lorry by its left end, and a barrier, 1 when it is up.
+void paintGate(QPainter& painter, double lorry, double open)
 {
     painter.fillRect(QRectF(0, 0, 640, 150), QColor(188, 206, 218));
     painter.fillRect(QRectF(0, 96, 640, 70), QColor(160, 168, 164));
@@ -298,7 +298,6 @@ void paintGate(QPainter& painter, double moment)
     painter.fillRect(QRectF(30, 92, 110, 126), QColor(222, 222, 214));
     painter.fillRect(QRectF(48, 112, 74, 44), QColor(70, 92, 108));
 
-    const double lorry = -360 + moment * 1100;
     painter.fillRect(QRectF(lorry, 150, 230, 104), QColor(238, 240, 240));
     painter.fillRect(QRectF(lorry, 196, 230, 16), QColor(3, 118, 164));
     painter.fillRect(QRectF(lorry + 234, 182, 74, 72), QColor(192, 64, 44));
@@ -308,7 +307,6 @@ void paintGate(QPainter& painter, double moment)
     for (const double wheel : {44.0, 92.0, 264.0})
         painter.drawEllipse(QPointF(lorry + wheel, 258), 18, 18);
 
-    const double open = std::clamp(3 * std::sin(M_PI * moment) - 0.6, 0.0, 1.0);
     painter.save();
     painter.translate(160, 236);
     painter.rotate(-78 * open);
@@ -363,7 +361,12 @@ void paintScene(QPainter& painter, Scene scene, double moment)
     case Scene::Cargo:
         return paintCargo(painter, moment);
     case Scene::Gate:
-        return paintGate(painter, moment);
+        return paintGate(painter, -360 + moment * 1100,
+                         std::clamp(3 * std::sin(M_PI * moment) - 0.6, 0.0, 1.0));
+    case Scene::EntranceClosed:
+        return paintGate(painter, -170, 0); // it waits
+    case Scene::EntranceOpen:
+        return paintGate(painter, -360 + moment * 1100, 1);
     }
 }
 

@@ -15,7 +15,9 @@ enum class Scene
     RightSide,
     LeftSide,
     Cargo,
-    Gate
+    Gate,           ///< opens for a lorry by itself
+    EntranceClosed, ///< the barrier that the depot's door commands move
+    EntranceOpen
 };
 constexpr int sceneSeconds = 8;
 

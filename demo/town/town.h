@@ -6,13 +6,15 @@
 #include <QPolygonF>
 #include <QString>
 
+#include "demo/export.h"
+
 namespace demo {
 
 /// Positions are metres east and north of the town's centre, in the spherical Mercator plane that all web
 /// maps share: straight lines stay straight, and far away only the scale is not true any more.
 namespace Plane {
 QPointF fromDegrees(double lng, double lat);
-QPointF toDegrees(QPointF position);
+DEMO_EXPORT QPointF toDegrees(QPointF position);
 /// The projection's own metres, and how many of them are one metre here.
 QPointF fromMercator(QPointF mercator);
 QPointF toMercator(QPointF position);
@@ -82,7 +84,7 @@ struct Place
 };
 
 /// An invented town with its villages and country roads, and the cities around it.
-struct Town
+struct DEMO_EXPORT Town
 {
     std::vector<QPointF> nodes; ///< crossings and bends of the roads on which vehicles drive
     std::vector<Road> roads;

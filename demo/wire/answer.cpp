@@ -22,10 +22,15 @@ const char* wordsFor(int code)
 
 QByteArray Answer::message(const QByteArray& command, int seq) const
 {
-    QByteArray body = XmlText::document("<response command=\"" + command + "\"><result code=\"" +
-                                        QByteArray::number(code) + "\">" + wordsFor(code) + "</result>");
-    body.append(content).append("</response>"); // may be the list of a large fleet: copied once
-    return "HTTP/1.0 200 OK\r\nCommand:" + command + "\r\nSeq:" + QByteArray::number(seq) +
+    QByteArray body = content;
+    if (!isPlain) {
+        body = XmlText::document("<response command=\"" + command + "\"><result code=\"" +
+                                 QByteArray::number(code) + '"' + attributes + '>' + wordsFor(code) +
+                                 "</result>");
+        body.append(content).append("</response>"); // may be the list of a large fleet: copied once
+    }
+    return "HTTP/1.0 200 OK\r\nCommand:" + (name.isEmpty() ? command : name) +
+           "\r\nSeq:" + QByteArray::number(seq) +
            "\r\nContent-Type:text/xml;charset=UTF-8\r\nContent-Length:" + QByteArray::number(body.size()) +
            "\r\n\r\n" + body;
 }

@@ -12,7 +12,11 @@ DemoReply Script::next(const QByteArray& command, const QByteArray& bytes)
     if (requests.size() >= mostKept)
         requests.erase(requests.begin(), requests.begin() + mostKept / 2);
     requests.push_back({command, bytes});
+    return next(command);
+}
 
+DemoReply Script::next(const QByteArray& command)
+{
     if (hanging)
         return {.silent = true};
     const auto entry = replies.find(command);
@@ -24,6 +28,8 @@ DemoReply Script::next(const QByteArray& command, const QByteArray& bytes)
 
 void Script::send(QAbstractSocket* socket, QByteArray answer, const DemoReply& reply)
 {
+    if (reply.twice)
+        answer += answer;
     if (reply.garbled) {
         for (char& byte : answer)
             byte = char(byte * 7 + 13);

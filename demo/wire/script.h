@@ -21,6 +21,7 @@ struct DemoReply
     int cutAfter = -1;                       ///< bytes of the answer after which the connection is closed
     bool garbled = false;                    ///< sends something else in place of the answer
     bool silent = false;                     ///< neither carries the request out nor answers
+    bool twice = false;                      ///< sends the answer two times
 };
 
 /// A request as it came in.
@@ -43,6 +44,8 @@ public:
 
     /// Notes a request and tells what to do with it.
     DemoReply next(const QByteArray& command, const QByteArray& bytes);
+    /// What to do with the next message of this name.
+    DemoReply next(const QByteArray& command);
     /// Sends an answer the way the reply says.
     static void send(QAbstractSocket* socket, QByteArray answer, const DemoReply& reply);
 

@@ -3,6 +3,9 @@
 #include "support/base/xml.h"
 
 namespace {
+/// Several times what the largest answer holds; empty elements would take a hundred times their length.
+constexpr size_t mostNodes = 500'000;
+
 /// The channels of a device repeat most of its texts: they share one copy.
 class SharedText
 {
@@ -107,6 +110,8 @@ Answer<std::vector<DEVICE_NODE>> readDeviceList(const QByteArray& document)
     for (auto piece = reader.next(); piece != XmlReader::Finished; piece = reader.next()) {
         if (piece != XmlReader::Start)
             continue;
+        if (nodes.size() >= mostNodes)
+            return KestriloResult::UnreadableAnswer;
         const QByteArrayView name = reader.name();
         if (name == "GU") {
             DEVICE_NODE& node = nodes.emplace_back();

@@ -16,10 +16,17 @@ constexpr milliseconds longestFarewell = 300ms;
 constexpr milliseconds never = 24h * 365;
 constexpr qsizetype mostUnsent = 16 << 20;
 
-/// The password itself never travels.
-QString passwordDigest(const Credentials& credentials, int seq)
+/// The server asks so for the steps of a tour that a request has changed.
+constexpr char tourQuestion[] = "TourModifyQuery";
+constexpr char refusedQuestion[] =
+    "<?xml version=\"1.0\" encoding=\"UTF-8\"?><response command=\"TourModifyQuery\">"
+    "<result code=\"1\">No tour was changed</result></response>";
+
+/// The password itself never travels, and what travels is good for one login only.
+QString passwordDigest(const Credentials& credentials, int seq, const QString& loginNumber)
 {
-    const QByteArray text = credentials.user.toUtf8() + ':' + QByteArray::number(seq);
+    const QByteArray text =
+        credentials.user.toUtf8() + ':' + QByteArray::number(seq) + ':' + loginNumber.toUtf8();
     return QString::fromLatin1(
         QMessageAuthenticationCode::hash(text, credentials.password.toUtf8(), QCryptographicHash::Sha256)
             .toHex());
@@ -96,24 +103,108 @@ SessionInfo CCmuSession::info() const
     return about;
 }
 
-CCmuSession::Reply CCmuSession::request(QByteArrayView method, QByteArrayView command, QByteArrayView query,
-                                        QByteArrayView body, milliseconds timeOut, const WakeEvent& end)
+CCmuSession::Reply CCmuSession::request(const Request& request, milliseconds timeOut, const WakeEvent& end)
 {
-    const int seq = MakeSequenceNumber();
-    Waiting entry{command.toByteArray(), {}, {}};
+    Waiting entry{request.answerName.isEmpty() ? request.command.toByteArray() : request.answerName,
+                  !request.isMeant};
+    int seq = 0;
     {
         std::lock_guard lock(mutex);
         if (!connected)
             return {KestriloResult::SendFailed, {}};
+        do {
+            seq = MakeSequenceNumber();
+        } while (waiting.contains(seq)); // after 100,000 requests the numbers begin anew
         waiting[seq] = &entry;
-        outgoing += http_makeHttp(method, seq, command, query, body);
+        outgoing += http_makeHttp(request.method, seq, request.command, request.query, request.body);
     }
     somethingToSend.set();
-    pollfd entries[] = {entry.done.entry(), end.entry()};
-    waitFor(entries, Clock::steady() + timeOut);
+    std::optional<QByteArray> answer;
+    do {
+        answer = awaitAnswer(entry, timeOut, end);
+    } while (answer && request.isMeant && !request.isMeant(*answer));
     std::lock_guard lock(mutex);
     waiting.erase(seq);
-    return std::move(entry.reply);
+    if (!answer)
+        return {KestriloResult::NoAnswer, {}};
+    return {KestriloResult::Ok, std::move(*answer)};
+}
+
+std::optional<QByteArray> CCmuSession::awaitAnswer(Waiting& entry, milliseconds timeOut, const WakeEvent& end)
+{
+    pollfd entries[] = {entry.done.entry(), end.entry()};
+    const milliseconds begin = Clock::steady();
+    const milliseconds before = arrivalTime();
+    milliseconds deadline = begin + timeOut;
+    while (!waitFor(entries, deadline)) {
+        // Neither a long answer nor those behind it are late while it is arriving.
+        constexpr milliseconds shortestPause = 20ms;
+        const milliseconds now = Clock::steady();
+        const milliseconds later = begin + timeOut + arrivalTime() - before;
+        if (later <= now)
+            break;
+        deadline = std::max(later, now + shortestPause);
+    }
+    std::lock_guard lock(mutex);
+    if (entry.answers.empty())
+        return {};
+    QByteArray answer = std::move(entry.answers.front());
+    entry.answers.pop_front();
+    if (entry.answers.empty() && !entry.isOver)
+        entry.done.clear();
+    return answer;
+}
+
+void CCmuSession::expect(ServerQuestion& question)
+{
+    std::lock_guard lock(mutex);
+    questions.push_back(&question);
+}
+
+KestriloResult CCmuSession::reply(ServerQuestion& question, const QByteArray& document, milliseconds timeOut,
+                                  const WakeEvent& end)
+{
+    pollfd asked[] = {question.asked.entry(), end.entry()};
+    waitFor(asked, Clock::steady() + timeOut);
+    {
+        std::lock_guard lock(mutex);
+        if (!question.seq)
+            return KestriloResult::NoAnswer;
+        answerQuestion(*std::exchange(question.seq, {}), document);
+        std::erase(questions, &question);
+        unsentReplies.push_back(&question);
+    }
+    somethingToSend.set();
+    pollfd settled[] = {question.settled.entry()};
+    waitFor(settled, Clock::steady() + never); // a lost connection ends it, too
+    return question.sent ? KestriloResult::Ok : KestriloResult::SendFailed;
+}
+
+void CCmuSession::forget(ServerQuestion& question)
+{
+    {
+        std::lock_guard lock(mutex);
+        std::erase(questions, &question);
+        if (!question.seq)
+            return;
+        answerQuestion(*question.seq, refusedQuestion);
+    }
+    somethingToSend.set();
+}
+
+void CCmuSession::answerQuestion(int seq, const QByteArray& document)
+{
+    constexpr size_t mostRemembered = 1000;
+    settledQuestions.push_back(seq);
+    if (settledQuestions.size() > mostRemembered)
+        settledQuestions.pop_front();
+    outgoing += http_makeHttp("RESPONSE", seq, tourQuestion, {}, document);
+}
+
+milliseconds CCmuSession::arrivalTime() const
+{
+    std::lock_guard lock(mutex);
+    return longAnswers + (answerBegan ? Clock::steady() - *answerBegan : 0ms);
 }
 
 void CCmuSession::run()
@@ -186,39 +277,55 @@ CCmuSession::Verdict CCmuSession::signIn(bool again)
     reader = {};
     heard = lastBeat = Clock::steady();
 
-    const int seq = MakeSequenceNumber();
-    QueryText query;
-    query.add("User", credentials.user).add("Password", passwordDigest(credentials, seq));
-    query.add("SessionID", info().SessionID);
-    if (!query.isValid())
-        return Verdict::Refused;
-    Waiting entry{"CU_Login", {}, {}};
-    {
-        std::lock_guard lock(mutex);
-        waiting[seq] = &entry;
-        outgoing = http_makeHttp("GET", seq, "CU_Login", query.text());
-    }
     notifications.add(LoginStatus::RequestSent);
-    const Event event = converse(Clock::steady() + timeOut, &entry);
-    {
-        std::lock_guard lock(mutex);
-        waiting.erase(seq);
+    const milliseconds deadline = Clock::steady() + timeOut;
+    Waiting number{"CU_LoginNumber"};
+    Waiting entry{"CU_Login"};
+    Event event = ask(MakeSequenceNumber(), QueryText(), number, deadline);
+    if (event == Event::Answered) {
+        const auto named = parseXml(number.answers.front());
+        const QString loginNumber = named ? named->childText(u"Number") : QString();
+        if (loginNumber.isEmpty()) {
+            notifications.add(LoginStatus::UnreadableAnswer);
+            return Verdict::NotNow;
+        }
+        const int seq = MakeSequenceNumber();
+        QueryText query;
+        query.add("User", credentials.user).add("Password", passwordDigest(credentials, seq, loginNumber));
+        query.add("SessionID", info().SessionID);
+        if (!query.isValid())
+            return Verdict::Refused;
+        event = ask(seq, query, entry, deadline);
+        if (event != Event::Answered)
+            unanswered = Clock::steady();
     }
     if (event == Event::EndedByServer)
         return Verdict::Refused;
     if (event != Event::Answered) {
-        unanswered = Clock::steady();
         if (again)
             notifications.add(event == Event::DeadlineReached ? LoginStatus::NoAnswer
                                                               : LoginStatus::SocketError);
         return Verdict::NotNow;
     }
-    const auto answer = parseXml(entry.reply.body);
+    const auto answer = parseXml(entry.answers.front());
     if (!answer || !answer->find(u"result")) {
         notifications.add(LoginStatus::UnreadableAnswer);
         return Verdict::NotNow;
     }
     return readVerdict(*answer, again);
+}
+
+CCmuSession::Event CCmuSession::ask(int seq, const QueryText& query, Waiting& entry, milliseconds deadline)
+{
+    {
+        std::lock_guard lock(mutex);
+        waiting[seq] = &entry;
+        outgoing += http_makeHttp("GET", seq, entry.command, query.text());
+    }
+    const Event event = converse(deadline, &entry);
+    std::lock_guard lock(mutex);
+    waiting.erase(seq);
+    return event;
 }
 
 CCmuSession::Verdict CCmuSession::readVerdict(const XmlElement& answer, bool again)
@@ -270,9 +377,19 @@ void CCmuSession::disconnect()
     std::lock_guard lock(mutex);
     connected = false;
     outgoing.clear();
-    for (const auto& [seq, entry] : waiting)
+    answerBegan.reset();
+    for (const auto& [seq, entry] : waiting) {
+        entry->isOver = true;
         entry->done.set();
+    }
     waiting.clear();
+    for (ServerQuestion* question : questions) {
+        question->seq.reset(); // the next connection has other numbers
+        question->asked.set();
+    }
+    settledQuestions.clear();
+    for (ServerQuestion* question : std::exchange(unsentReplies, {}))
+        question->settled.set();
 }
 
 void CCmuSession::sendLater(const QByteArray& message)
@@ -327,8 +444,7 @@ CCmuSession::Event CCmuSession::converse(milliseconds deadline, const Waiting* a
         bool moreToSend = false;
         {
             std::lock_guard lock(mutex);
-            // A server that talks but never listens must not fill the memory with answers.
-            if (!client.sendSome(outgoing) || outgoing.size() > mostUnsent)
+            if (!sendWaiting())
                 return Event::ConnectionLost;
             moreToSend = !outgoing.isEmpty();
         }
@@ -343,6 +459,20 @@ CCmuSession::Event CCmuSession::converse(milliseconds deadline, const Waiting* a
     }
 }
 
+bool CCmuSession::sendWaiting()
+{
+    // A server that talks but never listens must not fill the memory with answers.
+    if (!client.sendSome(outgoing) || outgoing.size() > mostUnsent)
+        return false;
+    if (outgoing.isEmpty()) {
+        for (ServerQuestion* question : std::exchange(unsentReplies, {})) {
+            question->sent = true;
+            question->settled.set();
+        }
+    }
+    return true;
+}
+
 std::optional<CCmuSession::Event> CCmuSession::receive()
 {
     const auto bytes = client.receive();
@@ -350,10 +480,11 @@ std::optional<CCmuSession::Event> CCmuSession::receive()
         log.WriteLine(u"server closed the connection"_s);
         return Event::ConnectionLost;
     }
-    if (!bytes->isEmpty())
+    if (reader.isBetweenMessages() && !bytes->isEmpty())
         heard = Clock::steady();
     reader.add(*bytes);
     while (auto text = reader.next()) {
+        heard = Clock::steady();
         auto message = PlatformMessage::read(std::move(*text));
         if (!message) {
             log.WriteLine(u"server sent a message without a command or number"_s);
@@ -370,22 +501,53 @@ std::optional<CCmuSession::Event> CCmuSession::receive()
         log.WriteLine(u"server sent what is no message"_s);
         return Event::ConnectionLost;
     }
+    if (reader.arriving() && reader.arriving()->isAnswer()) {
+        std::lock_guard lock(mutex);
+        if (!answerBegan)
+            answerBegan = Clock::steady();
+    }
     return {};
 }
 
 void CCmuSession::handleAnswer(PlatformMessage message)
 {
+    constexpr milliseconds moment = 100ms; // those that take less hold nobody up
     std::lock_guard lock(mutex);
+    if (answerBegan && Clock::steady() - *answerBegan >= moment)
+        longAnswers += Clock::steady() - *answerBegan;
+    answerBegan.reset();
     const auto found = waiting.find(message.seq);
     if (found == waiting.end() || found->second->command != message.command)
         return; // of a heartbeat, or too late
-    found->second->reply = {KestriloResult::Ok, std::move(message.body)};
-    found->second->done.set();
-    waiting.erase(found);
+    Waiting& entry = *found->second;
+    if (entry.isOne)
+        waiting.erase(found);
+    entry.answers.push_back(std::move(message.body));
+    entry.done.set();
+}
+
+void CCmuSession::handleQuestion(const PlatformMessage& message)
+{
+    const auto document = parseXml(message.body);
+    const QString subject = document ? document->childText(u"TourID") : QString();
+    std::lock_guard lock(mutex);
+    const bool isKnown = std::ranges::find(settledQuestions, message.seq) != settledQuestions.end() ||
+                         std::ranges::find(questions, message.seq, &ServerQuestion::seq) != questions.end();
+    if (isKnown)
+        return; // it came twice
+    const auto expected = std::ranges::find_if(questions, [&subject](const ServerQuestion* question) {
+        return !question->seq && question->subject == subject;
+    });
+    if (expected == questions.end())
+        return answerQuestion(message.seq, refusedQuestion);
+    (*expected)->seq = message.seq;
+    (*expected)->asked.set();
 }
 
 void CCmuSession::handlePush(const PlatformMessage& message)
 {
+    if (message.command == tourQuestion)
+        return handleQuestion(message);
     QString error;
     const auto document = parseXml(message.body, &error);
     // The first two count even when there is nothing to read in them.

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <deque>
+#include <functional>
 #include <map>
 #include <thread>
 
@@ -32,6 +34,16 @@ struct SessionInfo
     quint16 FtpPort = 21;
 };
 
+/// What the server is expected to ask back about.
+struct ServerQuestion
+{
+    QString subject;             ///< the id of what a request has changed
+    std::optional<int> seq = {}; ///< once it has come
+    WakeEvent asked = {};
+    bool sent = false; ///< the answer
+    WakeEvent settled = {};
+};
+
 /// One user's session with the central server, from the login to the logout. Keeps itself alive and, when the
 /// connection is lost, signs in again. One thread does all reading and writing; the others hand it their
 /// requests and wait.
@@ -58,16 +70,37 @@ public:
         KestriloResult result = KestriloResult::NoAnswer;
         QByteArray body;
     };
-    /// One request and its answer; builds the message from the arguments of http_makeHttp.
-    Reply request(QByteArrayView method, QByteArrayView command, QByteArrayView query, QByteArrayView body,
-                  std::chrono::milliseconds timeOut, const WakeEvent& end);
+    /// The arguments of http_makeHttp, and how to know the answer.
+    struct Request
+    {
+        QByteArrayView method;
+        QByteArrayView command;
+        QByteArrayView query;
+        QByteArrayView body;
+        QByteArray answerName;                               ///< when it is not the command
+        std::function<bool(const QByteArray& body)> isMeant; ///< when there may be several answers
+    };
+    /// One request and its answer. Each answer that is not meant starts the wait anew.
+    Reply request(const Request& request, std::chrono::milliseconds timeOut, const WakeEvent& end);
+
+    // --- Questions that the server asks back, such as for the steps of a tour that a request has changed ---
+
+    /// Listens from now on for a question about this subject; all others are refused at once.
+    void expect(ServerQuestion& question);
+    /// Waits for the question and answers it: Ok once the answer has been sent.
+    KestriloResult reply(ServerQuestion& question, const QByteArray& document,
+                         std::chrono::milliseconds timeOut, const WakeEvent& end);
+    /// Refuses the question, should it have come without an answer.
+    void forget(ServerQuestion& question);
 
 private:
     struct Waiting
     {
-        QByteArray command;
-        Reply reply;
-        WakeEvent done;
+        QByteArray command; ///< of the answer
+        bool isOne = true;  ///< only the first answer counts
+        std::deque<QByteArray> answers = {};
+        WakeEvent done = {}; ///< there is an answer, or none will come any more
+        bool isOver = false; ///< none will
     };
     enum class Event
     {
@@ -89,11 +122,22 @@ private:
     bool regain();
     Verdict signIn(bool again);
     Verdict readVerdict(const XmlElement& answer, bool again);
+    /// One question of a login; entry gets the answer.
+    Event ask(int seq, const QueryText& query, Waiting& entry, std::chrono::milliseconds deadline);
     /// Reads and writes until something happens.
     Event converse(std::chrono::milliseconds deadline, const Waiting* awaited = nullptr);
     std::optional<Event> receive();
+    /// The next answer, if it comes in time.
+    std::optional<QByteArray> awaitAnswer(Waiting& entry, std::chrono::milliseconds timeOut,
+                                          const WakeEvent& end);
+    /// How long answers have been arriving so far.
+    std::chrono::milliseconds arrivalTime() const;
     void handleAnswer(PlatformMessage message);
     void handlePush(const PlatformMessage& message);
+    void handleQuestion(const PlatformMessage& message);
+    void answerQuestion(int seq, const QByteArray& document); ///< under the lock
+    /// Sends what waits; false when the connection is of no use any more. Under the lock.
+    bool sendWaiting();
     void disconnect();
     void sendLogout();
     void sendLater(const QByteArray& message);
@@ -106,6 +150,8 @@ private:
     // Only the session's thread uses these.
     CTcpClient client;
     TextMessageReader reader;
+    /// When the last whole message came or the next one began: bytes alone are no sign of life, since a
+    /// message may announce more than ever comes.
     std::chrono::milliseconds heard{0};
     std::chrono::milliseconds lastBeat{0};
     std::optional<std::chrono::milliseconds> unanswered; ///< when a login last got no answer, since a success
@@ -117,6 +163,11 @@ private:
     bool connected = false; ///< requests are accepted
     QByteArray outgoing;
     std::map<int, Waiting*> waiting; ///< by the number of the request
+    std::vector<ServerQuestion*> questions;
+    std::deque<int> settledQuestions; ///< the latest: a question may come twice
+    std::vector<ServerQuestion*> unsentReplies;
+    std::optional<std::chrono::milliseconds> answerBegan; ///< of the answer that is still arriving
+    std::chrono::milliseconds longAnswers{0};             ///< how long those before took, together
 
     std::atomic<bool> loggedIn = false;
     std::atomic<bool> over = false;

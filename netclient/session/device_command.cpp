@@ -11,23 +11,27 @@ Endpoint commandEndpoint(const SessionInfo& info)
     return {info.server.address, quint16(info.server.port + 1)};
 }
 
-/// The connection's one answer, without its header.
-Answer<QByteArray> readOne(CTcpClient& client, milliseconds deadline, const WakeEvent& end)
+/// The connection's one answer.
+Answer<DeviceAnswer> readOne(CTcpClient& client, milliseconds deadline, const WakeEvent& end)
 {
     TextMessageReader reader;
+    DeviceAnswer answer;
     pollfd entries[] = {client.entry(), end.entry()};
     while (!reader.failed() && waitFor(entries, deadline) && !end.isSet()) {
         const auto bytes = client.receive();
         if (!bytes)
             break;
+        answer.message.append(*bytes);
         reader.add(*bytes);
-        if (auto message = reader.next())
-            return std::move(message->body);
+        if (auto message = reader.next()) {
+            answer.body = std::move(message->body);
+            return answer;
+        }
     }
-    return KestriloResult::NoDeviceAnswer;
+    return KestriloResult::NoAnswer;
 }
 
-Answer<QByteArray> exchange(LibInstance& instance, const SessionInfo& info, const QByteArray& message)
+Answer<DeviceAnswer> exchange(LibInstance& instance, const SessionInfo& info, const QByteArray& message)
 {
     Library& library = libraryOf(instance);
     const milliseconds timeOut = library.timeOut;
@@ -36,7 +40,7 @@ Answer<QByteArray> exchange(LibInstance& instance, const SessionInfo& info, cons
     if (!client)
         return KestriloResult::NotConnected;
     if (!client->send(message, Clock::steady() + timeOut, call.end()))
-        return KestriloResult::Failed;
+        return KestriloResult::SendFailed;
     return readOne(*client, Clock::steady() + timeOut, call.end());
 }
 
@@ -80,6 +84,16 @@ Answer<CsgRoute> QueryCsgRoute(LibInstance& instance, const VideoRequest& reques
     return CsgRoute{*address, answer->childText(u"CSGPORT").toInt()};
 }
 
+Answer<DeviceAnswer> exchangeWithDevice(LibInstance& instance, QByteArrayView method, QByteArrayView command,
+                                        const QueryText& query)
+{
+    const auto session = libraryOf(instance).session();
+    if (!session || !query.isValid())
+        return KestriloResult::Failed;
+    return exchange(instance, session->info(),
+                    http_makeHttp(method, MakeSequenceNumber(), command, query.text()));
+}
+
 Answer<XmlElement> SendDeviceCommand(LibInstance& instance, const VideoRequest& request,
                                      QByteArrayView command, const QueryText& values)
 {
@@ -91,11 +105,11 @@ Answer<XmlElement> SendDeviceCommand(LibInstance& instance, const VideoRequest& 
     const Answer<QByteArray> query = deviceQuery(instance, info, request, values, noGateway);
     if (!query)
         return query.result;
-    const Answer<QByteArray> body =
+    const Answer<DeviceAnswer> sent =
         exchange(instance, info, http_makeHttp("GET", MakeSequenceNumber(), command, *query));
-    if (!body)
-        return body.result == KestriloResult::NotConnected ? body.result : KestriloResult::Failed;
-    const Answer<XmlElement> answer = readAnswer(*body);
+    if (!sent)
+        return sent.result == KestriloResult::NotConnected ? sent.result : KestriloResult::Failed;
+    const Answer<XmlElement> answer = readAnswer(sent->body);
     return answer ? answer : KestriloResult::Failed;
 }
 
@@ -107,12 +121,14 @@ KestriloResult PostDeviceCommand(LibInstance& instance, const VideoRequest& requ
         return KestriloResult::Failed;
     if (request.DomainType == 1 && !QueryCsgRoute(instance, request))
         return KestriloResult::NoGatewayRoute;
-    const Answer<QByteArray> body =
+    const Answer<DeviceAnswer> sent =
         exchange(instance, session->info(),
-                 http_makeHttp("POST", MakeSequenceNumber(), command, {}, writeXml(document)));
-    if (!body)
-        return body.result;
-    const Answer<XmlElement> answer = readAnswer(*body);
+                 http_makeHttp("POST", MakeSequenceNumber(), command, {}, writeXmlMessage(document)));
+    if (sent.result == KestriloResult::NoAnswer)
+        return KestriloResult::NoDeviceAnswer;
+    if (!sent)
+        return sent.result == KestriloResult::SendFailed ? KestriloResult::Failed : sent.result;
+    const Answer<XmlElement> answer = readAnswer(sent->body);
     const XmlElement* result = answer ? answer->find(u"result") : nullptr;
     return result && result->text == "OK"_L1 ? KestriloResult::Ok : KestriloResult::Failed;
 }

@@ -14,6 +14,17 @@ Answer<CsgRoute> QueryCsgRoute(LibInstance& instance, const VideoRequest& reques
 /// Commands to one device. Each has a connection of its own, so any number may run side by side. Without a
 /// login they fail and open none.
 
+/// What came back on the connection of a command.
+struct DeviceAnswer
+{
+    QByteArray message; ///< the whole of it
+    QByteArray body;
+};
+/// Sends a command whose query is complete. SendFailed when it could not be sent whole, NoAnswer when no
+/// whole answer came.
+Answer<DeviceAnswer> exchangeWithDevice(LibInstance& instance, QByteArrayView method, QByteArrayView command,
+                                        const QueryText& query);
+
 /// Asks a device; the values stand in the query between the gateway and the domain. The answer's verdict is
 /// the caller's business.
 Answer<XmlElement> SendDeviceCommand(LibInstance& instance, const VideoRequest& request,

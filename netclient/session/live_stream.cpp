@@ -40,7 +40,7 @@ KestriloResult LiveStream::start(const MediaRoute& route)
     MediaOrder order = makeOrder(QStringLiteral("StartMediaReq"), request, route, session->info().SessionID);
     order.transport = request.Transport;
     if (isNoServer(order.server.address))
-        return KestriloResult::NoMediaRoute;
+        return KestriloResult::NoMediaServer;
     const Call call({&library.calls, &calls});
     auto channel = MediaChannel::open(order, Clock::steady() + library.timeOut.load(), call.end());
     if (!channel)

@@ -12,6 +12,7 @@ using std::chrono::milliseconds;
 namespace {
 constexpr milliseconds keepAlive = 15s;
 constexpr milliseconds longestSilence = 45s;
+constexpr qsizetype mostUnsent = 1 << 20;
 
 QByteArray randomText()
 {
@@ -27,6 +28,9 @@ KestriloResult refusal(int status)
         return KestriloResult::NoMediaRoute;
     case 480:
         return KestriloResult::NoDeviceAnswer;
+    case 486:
+    case 503:
+        return KestriloResult::NoFreeStream;
     default:
         return KestriloResult::Failed;
     }
@@ -40,7 +44,7 @@ QByteArray orderDocument(const MediaOrder& order)
     document.add(u"PUID"_s, order.channel.PUID.text());
     document.add(u"GUID"_s, order.channel.GUID.text());
     document.add(u"IPprotoType"_s, QString::number(int(order.transport)));
-    return writeXml(document);
+    return writeXmlMessage(document);
 }
 } // namespace
 
@@ -201,7 +205,8 @@ void MediaChannel::receive(const std::function<void(const QByteArray& frame)>& t
         bool moreToSend = false;
         {
             std::lock_guard lock(mutex);
-            if (!signalling.sendSome(toSignal) || !media.sendSome(toSend))
+            // A server that asks but never listens must not fill the memory with answers.
+            if (!signalling.sendSome(toSignal) || toSignal.size() > mostUnsent || !media.sendSome(toSend))
                 return;
             moreToSend = !toSend.isEmpty();
         }

@@ -84,6 +84,18 @@ SessionRequest& SessionRequest::onBehalfOf(Calls* ofOwner)
     return *this;
 }
 
+SessionRequest& SessionRequest::answeredAs(QByteArrayView name)
+{
+    answerName = name.toByteArray();
+    return *this;
+}
+
+SessionRequest& SessionRequest::until(std::function<bool(const QByteArray&)> answerIsMeant)
+{
+    isMeant = std::move(answerIsMeant);
+    return *this;
+}
+
 Answer<QByteArray> SessionRequest::send(QByteArrayView method, QByteArrayView query, QByteArrayView body)
 {
     if (!session || !values.isValid())
@@ -92,7 +104,8 @@ Answer<QByteArray> SessionRequest::send(QByteArrayView method, QByteArrayView qu
     if (owner)
         owners.push_back(owner);
     const Call call(std::move(owners));
-    CCmuSession::Reply reply = session->request(method, command, query, body, timeOut, call.end());
+    CCmuSession::Reply reply =
+        session->request({method, command, query, body, answerName, isMeant}, timeOut, call.end());
     if (reply.result != KestriloResult::Ok)
         return reply.result;
     return std::move(reply.body);
@@ -110,5 +123,5 @@ Answer<XmlElement> SessionRequest::ask(KestriloResult refusal)
 
 Answer<XmlElement> SessionRequest::post(const XmlElement& document)
 {
-    return judge(send("POST", {}, writeXml(document)), KestriloResult::Failed);
+    return judge(send("POST", {}, writeXmlMessage(document)), KestriloResult::Failed);
 }

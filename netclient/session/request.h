@@ -25,6 +25,10 @@ public:
     SessionRequest& within(std::chrono::milliseconds time);
     /// Ends the wait when this owner's calls are cancelled, not only when all are.
     SessionRequest& onBehalfOf(Calls* owner);
+    /// The answer comes under another name.
+    SessionRequest& answeredAs(QByteArrayView name);
+    /// Answers that this refuses are dropped; each starts the wait anew.
+    SessionRequest& until(std::function<bool(const QByteArray& body)> isMeant);
 
     SessionInfo info() const { return session ? session->info() : SessionInfo(); }
 
@@ -45,4 +49,6 @@ private:
     QueryText values;
     std::chrono::milliseconds timeOut;
     Calls* owner = nullptr;
+    QByteArray answerName;
+    std::function<bool(const QByteArray& body)> isMeant;
 };

@@ -67,6 +67,18 @@ bool IsLoggedIn(LibInstance& instance)
     return libraryOf(instance).session() != nullptr;
 }
 
+QString GetLoginDomainID(LibInstance& instance)
+{
+    const auto session = libraryOf(instance).session();
+    return session ? session->info().DomainID : QString();
+}
+
+QString GetLoginAreaID(LibInstance& instance)
+{
+    const auto session = libraryOf(instance).session();
+    return session ? session->info().AreaID : QString();
+}
+
 std::optional<int> GetUserRight(LibInstance& instance)
 {
     const Answer<XmlElement> answer = SessionRequest(instance, "GetUserRight").addUser().ask();

@@ -16,7 +16,8 @@ class Library;
 
 /// One client of the platform: its session, streams and talk. The program keeps one for its whole run and
 /// hands it to every function of the library; all of them may be called on any thread, and those that ask
-/// the platform block until it answers, at most the command time-out. Keep them off the GUI thread.
+/// the platform block until it answers, at most the command time-out; the time that long answers take to
+/// arrive does not count. Keep them off the GUI thread.
 ///
 /// What the platform pushes waits in queues. A signal tells that a queue was empty and no longer is; take
 /// records until there are none. Signals come from the library's threads: connect them with a receiver.
@@ -91,6 +92,10 @@ KESTRILO_EXPORT bool GrabLogin(LibInstance& instance);
 KESTRILO_EXPORT void RequestLogout(LibInstance& instance);
 /// From the login until the logout or the end by the server; a lost connection changes nothing.
 KESTRILO_EXPORT bool IsLoggedIn(LibInstance& instance);
+
+/// Where the signed-in user belongs; empty when nobody is.
+KESTRILO_EXPORT QString GetLoginDomainID(LibInstance& instance);
+KESTRILO_EXPORT QString GetLoginAreaID(LibInstance& instance);
 
 /// 1 administrator, 2 operator, 3 guest; nothing without an answer.
 KESTRILO_EXPORT std::optional<int> GetUserRight(LibInstance& instance);

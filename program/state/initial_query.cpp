@@ -27,7 +27,9 @@ void InitialQuery::start()
     servers.start(
         [&library = app.library] {
             // Without an answer the lists stay empty.
-            return std::pair(QueryMsuInfo(library).value, QueryMduInfo(library).value);
+            auto storage = QueryMsuInfo(library).value;
+            auto distribution = QueryMduInfo(library).value;
+            return std::pair(std::move(storage), std::move(distribution));
         },
         [this](const auto& lists) {
             std::tie(app.storageServers, app.distributionServers) = lists;

@@ -4,6 +4,7 @@
 
 #include <libxml/xmlreader.h>
 #include <QRegularExpression>
+#include <QStringConverter>
 #include <QXmlStreamWriter>
 
 #include "support/base/text.h"
@@ -13,18 +14,49 @@ using namespace Qt::StringLiterals;
 namespace {
 constexpr int deepestNesting = 100;
 
-/// Many small elements take a hundred times their length in memory.
-constexpr int mostElements = 2'000'000;
+/// Many small elements take a hundred times their length in memory; attributes count, too.
+constexpr size_t mostElements = 1'000'000;
 
-/// The platform's older files declare its Chinese code page, and hold characters that a strict reader
-/// refuses.
-bool isChinese(const QByteArray& document)
+/// The time for a tag grows with the square of its length.
+constexpr qsizetype longestTag = 8 << 10;
+
+/// In lower case; empty when the document declares none.
+QString declaredEncoding(const QByteArray& document)
 {
-    static const QRegularExpression declaration(
-        u"^\\s*<\\?xml[^>]*encoding\\s*=\\s*[\"'](gb2312|gbk|gb18030)"_s,
-        QRegularExpression::CaseInsensitiveOption);
-    return declaration.match(QString::fromLatin1(document.first(std::min<qsizetype>(document.size(), 200))))
-        .hasMatch();
+    static const QRegularExpression declaration(u"^\\s*<\\?xml[^>]*encoding\\s*=\\s*[\"']([^\"']*)"_s);
+    const QByteArray beginning = document.first(std::min<qsizetype>(document.size(), 200));
+    return declaration.match(QString::fromLatin1(beginning)).captured(1).toLower();
+}
+
+/// Whether every byte of a tag's ASCII characters stands for itself, so that refusal() sees all tags.
+bool isLikeAscii(const QString& encoding)
+{
+    static const QRegularExpression known(u"^(|utf-?8|us-ascii|ascii|iso-8859-\\d+|windows-125\\d)$"_s);
+    return known.match(encoding).hasMatch();
+}
+
+/// What would take the parser far more time or memory than the document's size lets expect; empty when
+/// nothing does.
+QString refusal(QByteArrayView document)
+{
+    for (qsizetype tag = document.indexOf('<'); tag >= 0; tag = document.indexOf('<', tag + 1)) {
+        const QByteArrayView rest = document.sliced(tag + 1);
+        if (rest.startsWith("!ENTITY"))
+            return u"declares entities"_s;
+        if (rest.startsWith('!') || rest.startsWith('?'))
+            continue;
+        char quote = 0;
+        qsizetype length = 0;
+        for (const char byte : rest) {
+            if (byte == '<' || (byte == '>' && !quote))
+                break;
+            if (++length > longestTag)
+                return u"a tag is too long"_s;
+            if (quote ? byte == quote : byte == '"' || byte == '\'')
+                quote = quote ? 0 : byte;
+        }
+    }
+    return {};
 }
 
 QByteArrayView view(const xmlChar* text)
@@ -108,15 +140,22 @@ struct XmlReader::Parser
 XmlReader::XmlReader(const QByteArray& document) : parser(std::make_unique<Parser>())
 {
     [[maybe_unused]] static const bool ready = (xmlInitParser(), true);
-    const bool chinese = isChinese(document);
-    if (chinese)
+    const QString encoding = declaredEncoding(document);
+    const auto unicode = QStringConverter::encodingForData(document, u'<').value_or(QStringConverter::Utf8);
+    // The platform's older files hold characters that a strict reader of their code page refuses.
+    const bool isChinese = encoding.startsWith("gb"_L1);
+    if (isChinese)
         parser->converted = fromGbk(document).toUtf8();
-    const QByteArray& source = chinese ? parser->converted : document;
-    if (source.size() <= std::numeric_limits<int>::max())
+    else if (unicode != QStringConverter::Utf8)
+        parser->converted = QString(QStringDecoder(unicode).decode(document)).toUtf8();
+    const bool isConverted = !parser->converted.isEmpty();
+    const QByteArray& source = isConverted ? parser->converted : document;
+    const QString refused = isConverted || isLikeAscii(encoding) ? refusal(source) : u"unknown encoding"_s;
+    if (refused.isEmpty() && source.size() <= std::numeric_limits<int>::max())
         parser->reader = xmlReaderForMemory(source.constData(), int(source.size()), nullptr,
-                                            chinese ? "UTF-8" : nullptr, XML_PARSE_NONET);
+                                            isConverted ? "UTF-8" : nullptr, XML_PARSE_NONET);
     if (!parser->reader) {
-        fail(u"no document"_s, 1);
+        fail(refused.isEmpty() ? u"no document"_s : refused, 1);
         return;
     }
     xmlTextReaderSetStructuredErrorHandler(
@@ -218,14 +257,15 @@ std::optional<XmlElement> parseXml(const QByteArray& document, QString* error)
     XmlReader reader(document);
     XmlElement above; // holds the root as its only child
     std::vector<XmlElement*> open{&above};
-    int count = 0;
+    size_t count = 0;
     bool tooMany = false;
     for (auto piece = reader.next(); piece != XmlReader::Finished && !tooMany; piece = reader.next()) {
         if (piece == XmlReader::Start) {
             XmlElement& element = open.back()->add(QString::fromUtf8(reader.name()));
             element.attributes = reader.attributes();
             open.push_back(&element);
-            tooMany = ++count > mostElements;
+            count += 1 + element.attributes.size();
+            tooMany = count > mostElements;
         } else if (piece == XmlReader::Text) {
             open.back()->text += QString::fromUtf8(reader.text());
         } else {
@@ -251,5 +291,14 @@ QByteArray writeXml(const XmlElement& root)
     writer.writeStartDocument();
     write(writer, root);
     writer.writeEndDocument();
+    return document;
+}
+
+QByteArray writeXmlMessage(const XmlElement& root)
+{
+    QByteArray document;
+    QXmlStreamWriter writer(&document);
+    writer.writeStartDocument();
+    write(writer, root); // and no end of the document, which would add a line feed
     return document;
 }

@@ -76,8 +76,11 @@ private:
 };
 
 /// Parses a document in its declared encoding (UTF-8 without one) and returns its root. Documents nested
-/// deeper than 100 are refused; external entities are never read. On failure error says what and where.
+/// deeper than 100, with tags of more than 8 KB or with entities of their own are refused. On failure error
+/// says what and where.
 BASE_EXPORT std::optional<XmlElement> parseXml(const QByteArray& document, QString* error = nullptr);
 
-/// The whole document in UTF-8, indented.
+/// The whole document in UTF-8, indented: for files.
 BASE_EXPORT QByteArray writeXml(const XmlElement& root);
+/// The same without a blank or line feed of its own: for servers and devices, which take only so many bytes.
+BASE_EXPORT QByteArray writeXmlMessage(const XmlElement& root);

@@ -14,7 +14,7 @@ std::optional<PlatformMessage> PlatformMessage::read(TextMessage message)
 {
     PlatformMessage result;
     QByteArrayView line(message.firstLine);
-    result.isAnswer = line.startsWith("HTTP/");
+    result.isAnswer = message.isAnswer();
     if (result.isAnswer) {
         result.command = message.header("Command");
     } else {
@@ -44,10 +44,12 @@ QByteArray http_makeHttp(QByteArrayView method, int seq, QByteArrayView command,
         message.append("\r\nContent-Type:text/xml;charset=UTF-8\r\nContent-Length:").append(length);
     } else if (method == "POST") {
         // Servers compare these lines as they stand, blanks included.
-        message.append("POST /").append(command).append(
-            " HTTP/1.0\r\nAccept:*/*\r\nAccept-Language: zh-cn\r\n"
-            "Content-Type:text/xml;charset=UTF-8\r\n"
-            "\t\t\t\t  Content-Length:");
+        message.append("POST /").append(command);
+        if (!query.isEmpty())
+            message.append('?').append(query);
+        message.append(" HTTP/1.0\r\nAccept:*/*\r\nAccept-Language: zh-cn\r\n"
+                       "Content-Type:text/xml;charset=UTF-8\r\n"
+                       "\t\t\t\t  Content-Length:");
         message.append(length).append("\r\nUser-Agent: Mozilla/4.0\r\nHost: NULL\r\nCookie: sessionId=");
         message.append(number).append("\r\nSeq:").append(number);
     } else {

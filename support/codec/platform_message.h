@@ -14,8 +14,8 @@ struct PARCELO_EXPORT PlatformMessage
     static std::optional<PlatformMessage> read(TextMessage message);
 };
 
-/// Builds a message: "GET" with a query, "POST" with a body, or "RESPONSE" with the number and command of the
-/// request that it answers.
+/// Builds a message: "GET" with a query, "POST" with a body or a query, or "RESPONSE" with the number and
+/// command of the request that it answers.
 PARCELO_EXPORT QByteArray http_makeHttp(QByteArrayView method, int seq, QByteArrayView command,
                                         QByteArrayView query = {}, QByteArrayView body = {});
 

@@ -18,6 +18,8 @@ struct PARCELO_EXPORT TextMessage
 
     /// A header by name, whatever its case; empty when there is none.
     QByteArray header(QByteArrayView name) const;
+    /// Of the platform's session: begins like an HTTP answer.
+    bool isAnswer() const { return firstLine.startsWith("HTTP/"); }
 };
 
 /// Cuts a stream of bytes from outside into messages. Anything that cannot be one, or is larger than the
@@ -34,6 +36,11 @@ public:
     bool failed() const { return broken; }
     /// What has come after the messages taken: where a connection goes on with something else.
     QByteArrayView rest() const { return QByteArrayView(waiting).sliced(position); }
+
+    /// Nothing has arrived of the message to come.
+    bool isBetweenMessages() const { return !begun && position == waiting.size(); }
+    /// The message whose body is still arriving; null when there is none.
+    const TextMessage* arriving() const { return begun ? &*begun : nullptr; }
 
 private:
     std::optional<TextMessage> fail();

@@ -28,12 +28,13 @@ void WakeEvent::clear()
 bool waitFor(std::span<pollfd> entries, milliseconds deadline)
 {
     constexpr milliseconds longest = std::chrono::hours(1); // poll() counts in int
+    const bool isLate = Clock::steady() >= deadline;
     while (true) {
         const milliseconds remaining = std::clamp(deadline - Clock::steady(), milliseconds(0), longest);
         // The clock counts whole milliseconds: one more, not to spin through the last one.
         const int nap = remaining.count() > 0 ? int(Clock::nap(remaining).count()) + 1 : 0;
         if (poll(entries.data(), entries.size(), nap) > 0)
-            return true;
+            return !isLate;
         if (remaining.count() == 0)
             return false;
     }

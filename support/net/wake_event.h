@@ -28,6 +28,6 @@ private:
     std::atomic<bool> raised = false;
 };
 
-/// Sleeps until one of the entries is ready or the deadline on Clock::steady() has come; false at the
-/// deadline.
+/// Sleeps until one of the entries is ready or the deadline on Clock::steady() has come; false when it had
+/// come before, even if entries are ready: a peer that never stops sending must not outstay it.
 NET_EXPORT bool waitFor(std::span<pollfd> entries, std::chrono::milliseconds deadline);

@@ -56,8 +56,11 @@ public:
     }
     QByteArray login(const QByteArray& user = "operator", const QByteArray& password = DemoPlatform::Password)
     {
+        const QByteArray named = ask("CU_LoginNumber");
+        const QByteArray number = named.mid(named.indexOf("<Number>") + 8, 32);
         const QByteArray proof =
-            QMessageAuthenticationCode::hash(user + ":7", password, QCryptographicHash::Sha256).toHex();
+            QMessageAuthenticationCode::hash(user + ":7:" + number, password, QCryptographicHash::Sha256)
+                .toHex();
         const QByteArray answer = ask("CU_Login?User=" + user + "&Password=" + proof + "&SessionID=");
         session = answer.mid(answer.indexOf("<SessionID>") + 11, 32);
         return answer;

@@ -31,6 +31,13 @@ void DemoPlatformTest::signsInOnlyWhomItKnows()
     QVERIFY(client.ask("DeviceListReq?User=operator").contains("<DomainID>"));
 
     PlainClient other(platform);
+    const QByteArray recorded = platform.received("CU_Login").back().bytes;
+    for (const QByteArray before : {"", "GET /CU_LoginNumber HTTP/1.0\r\nSeq:1\r\n\r\n"}) {
+        other.send(before + recorded);
+        if (!before.isEmpty())
+            other.receive();
+        QVERIFY(other.receive().contains("code=\"2\""));
+    }
     QVERIFY(other.login().contains("<CUIP>127.0.0.1</CUIP>"));
     QVERIFY(other.ask("EnsureUserLogin?User=operator").contains("code=\"0\""));
     QVERIFY(client.receive().contains("SessionEndNotify"));
@@ -71,7 +78,10 @@ void DemoPlatformTest::repliesAsTold()
     platform.stop();
     QCOMPARE(PlainClient(platform).socket.state(), QAbstractSocket::UnconnectedState);
     platform.start();
-    QVERIFY(PlainClient(platform).login().contains("code=\"0\""));
+    PlainClient again(platform);
+    QVERIFY(again.login().contains("code=\"0\""));
+    platform.start(); // which it has
+    QVERIFY(again.ask("QueryCMUVersion?User=operator").contains("<Version>"));
 }
 
 void DemoPlatformTest::streamsPicturesAndSound()

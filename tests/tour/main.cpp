@@ -91,6 +91,7 @@ void visitEverything(Tour& tour, const QStringList& names)
         visit(settingsStops);
         visit(playbackStops);
         visit(mapStoreStops);
+        visit(libraryStops);
         tour.app.SwitchUser();
     }
 }

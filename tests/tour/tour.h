@@ -66,3 +66,4 @@ extern const std::vector<Stop> mapToolStops;
 extern const std::vector<Stop> settingsStops;
 extern const std::vector<Stop> playbackStops;
 extern const std::vector<Stop> mapStoreStops;
+extern const std::vector<Stop> libraryStops;

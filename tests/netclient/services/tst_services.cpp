@@ -201,6 +201,8 @@ void ServicesTest::deviceListsOfAnySize()
     QCOMPARE(GetDeviceList(*client.instance).result, KestriloResult::Failed);
     client.platform.reply("DeviceListReq", {.document = "<GU><GUID>1</GUID>"});
     QCOMPARE(GetDeviceList(*client.instance).result, KestriloResult::UnreadableAnswer);
+    client.platform.reply("DeviceListReq", {.document = QByteArray("<GU/>").repeated(500'001)});
+    QCOMPARE(GetDeviceList(*client.instance).result, KestriloResult::UnreadableAnswer);
 }
 
 void ServicesTest::fencesKeepTheirPoints()
@@ -264,11 +266,11 @@ void ServicesTest::stationsAndAssignments()
     QCOMPARE(assignment->stations, std::vector({u"G7"_s, u"G8"_s}));
     client.platform.reply("SETPuMapGasStation", {.document = ""});
     QCOMPARE(SetPuMapGasStation(*client.instance, client.channel, *assignment), KestriloResult::Ok);
-    const QByteArray document = client.platform.received("SETPuMapGasStation").at(0).bytes.simplified();
-    QVERIFY(document.contains(
-        "<POST command=\"SETPuMapGasStation\"> <DomainID>d1</DomainID> <AuthMode>3</AuthMode> "
-        "<PUID>4403000101000000000000000001</PUID> <Identifier>G7</Identifier> "
-        "<Identifier>G8</Identifier> </POST>"));
+    const QByteArray document = client.platform.received("SETPuMapGasStation").at(0).bytes;
+    QVERIFY(
+        document.endsWith("<POST command=\"SETPuMapGasStation\"><DomainID>d1</DomainID><AuthMode>3</AuthMode>"
+                          "<PUID>4403000101000000000000000001</PUID><Identifier>G7</Identifier>"
+                          "<Identifier>G8</Identifier></POST>"));
 }
 
 void ServicesTest::alarmRowsByType()

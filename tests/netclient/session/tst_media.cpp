@@ -1,5 +1,8 @@
 #include <future>
 
+#include <QTcpServer>
+#include <QTcpSocket>
+
 #include "demo/demo_platform.h"
 #include "netclient/services/devices.h"
 #include "netclient/session/talk.h"
@@ -59,6 +62,14 @@ QByteArray frame(char type, const QByteArray& payload)
     return header.bytes() + payload;
 }
 
+/// Headers and body of an accepted invitation.
+QByteArray mediaAnswer(quint16 port)
+{
+    const QByteArray body = "<response><MediaPort>" + QByteArray::number(port) +
+                            "</MediaPort><StreamID>0000000000000007</StreamID></response>";
+    return "Content-Length: " + QByteArray::number(body.size()) + "\r\n\r\n" + body;
+}
+
 /// The packets of a frame, as a media server sends them over UDP.
 QList<QByteArray> packets(quint32 number, const QByteArray& frame, qsizetype size = 30)
 {
@@ -89,6 +100,7 @@ private slots:
     void closingOneStreamLeavesTheOthers();
     void refusalsHaveReasons_data();
     void refusalsHaveReasons();
+    void serversThatNeverStopAreLeft();
     void talksBack();
     void packetsBecomeFrames();
 
@@ -181,7 +193,9 @@ void MediaTest::refusalsHaveReasons_data()
     QTest::newRow("no right") << 403 << KestriloResult::Refused;
     QTest::newRow("unknown") << 404 << KestriloResult::NoMediaRoute;
     QTest::newRow("off line") << 480 << KestriloResult::NoDeviceAnswer;
-    QTest::newRow("busy") << 503 << KestriloResult::Failed;
+    QTest::newRow("full") << 486 << KestriloResult::NoFreeStream;
+    QTest::newRow("busy") << 503 << KestriloResult::NoFreeStream;
+    QTest::newRow("other") << 500 << KestriloResult::Failed;
 }
 
 void MediaTest::refusalsHaveReasons()
@@ -191,7 +205,42 @@ void MediaTest::refusalsHaveReasons()
     client.platform.reply("StartMediaReq", {.code = status});
     const VideoHandle stream = CreateVideoInstance(*client.instance, client.camera, {});
     QTEST(Reconnect(stream), "result");
-    QCOMPARE(RealVideoPreviewStart(stream, {}), KestriloResult::NoMediaRoute);
+    QCOMPARE(RealVideoPreviewStart(stream, {}), KestriloResult::NoMediaServer);
+}
+
+void MediaTest::serversThatNeverStopAreLeft()
+{
+    // It answers each invitation with the same message again and again, and reads nothing more.
+    QTcpServer server;
+    QVERIFY(server.listen(QHostAddress::LocalHost));
+    Client client;
+    const MediaRoute route{u"127.0.0.1"_s, u"MDU1"_s, server.serverPort(), {}, 0, {}, {}, 0};
+    const auto start = [&](const VideoHandle& stream, const QByteArray& answer, const QByteArray& endless) {
+        auto result = std::async(std::launch::async, [=] { return RealVideoPreviewStart(stream, route); });
+        server.waitForNewConnection(5000);
+        const std::unique_ptr<QTcpSocket> socket(server.nextPendingConnection());
+        socket->waitForReadyRead(5000);
+        const QByteArray invitation = socket->readAll();
+        const qsizetype id = invitation.indexOf("Call-ID:");
+        const QByteArray headers =
+            invitation.sliced(id, invitation.indexOf('\r', id) - id) + "\r\nCSeq: 1 INVITE\r\n";
+        socket->setReadBufferSize(1);
+        socket->write(answer + (answer.isEmpty() ? "" : headers + mediaAnswer(server.serverPort())));
+        // Sockets hold some megabytes by themselves.
+        constexpr int messagesAtOnce = 1000;
+        for (int i = 0; i < 1000 && socket->state() == QAbstractSocket::ConnectedState; ++i) {
+            socket->write((endless + headers + "Content-Length: 0\r\n\r\n").repeated(messagesAtOnce));
+            while (socket->bytesToWrite() > 0 && socket->waitForBytesWritten(5000)) {
+            }
+        }
+        const bool wasLeft = socket->state() != QAbstractSocket::ConnectedState;
+        return std::pair(result.get(), wasLeft);
+    };
+    const VideoHandle waiting = CreateVideoInstance(*client.instance, client.camera, {});
+    QCOMPARE(start(waiting, {}, "SIP/2.0 100 Trying\r\n"), std::pair(KestriloResult::NoAnswer, true));
+    const VideoHandle running = CreateVideoInstance(*client.instance, client.camera, {});
+    QCOMPARE(start(running, "SIP/2.0 200 OK\r\n", "INVITE sip:x SIP/2.0\r\n"),
+             std::pair(KestriloResult::Ok, true));
 }
 
 void MediaTest::talksBack()

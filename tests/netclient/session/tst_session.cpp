@@ -6,6 +6,7 @@
 #include "netclient/session/record_queue.h"
 #include "support/base/time.h"
 #include "tests/testing/home.h"
+#include "tests/testing/slow_line.h"
 #include "tests/testing/test.h"
 
 using namespace std::chrono_literals;
@@ -35,6 +36,7 @@ private slots:
     void loginTellsEachStepAndVerdict();
     void loginsWithoutAServerSaySo();
     void manyThreadsGetTheirOwnAnswers();
+    void longAnswersAreWaitedFor();
     void lostConnectionsAreRegained_data();
     void lostConnectionsAreRegained();
     void theServersEndIsFinal();
@@ -138,6 +140,26 @@ void SessionTest::manyThreadsGetTheirOwnAnswers()
         QVERIFY(thread.get());
 }
 
+void SessionTest::longAnswersAreWaitedFor()
+{
+    DemoPlatform platform;
+    platform.reply("DeviceListReq", {.document = "<Pad>" + QByteArray(3'500'000, 'x') + "</Pad><GU/>"});
+    const SlowLine line(platform.port(), 1'000'000);
+    const auto instance = InitilLibInstance(); // waits for 2 seconds
+    QVERIFY(RequestLogin(*instance, u"127.0.0.1"_s, line.port(), u"operator"_s, u"demo"_s).signedIn);
+    auto devices = std::async(std::launch::async, [&] { return GetDeviceList(*instance); });
+    QTRY_COMPARE(platform.received("DeviceListReq").size(), 1);
+    QTest::qWait(200);
+    QCOMPARE(GetUserRight(*instance), 2);
+    QCOMPARE(devices.get()->size(), 1);
+
+    platform.reply("GetUserRight", {.silent = true});
+    QElapsedTimer timer;
+    timer.start();
+    QCOMPARE(GetUserRight(*instance), std::nullopt);
+    QVERIFY(timer.elapsed() < 3000);
+}
+
 void SessionTest::lostConnectionsAreRegained_data()
 {
     using Trouble = std::function<void(DemoPlatform&)>;
@@ -151,6 +173,14 @@ void SessionTest::lostConnectionsAreRegained_data()
         Clock::advance(16s);
         QTRY_COMPARE(platform.received("CU_HeartBeat").size(), 1);
         Clock::advance(30s);
+    });
+    QTest::newRow("wrong length") << Trouble([](DemoPlatform& platform) {
+        platform.sendRaw("POST /GPSInfoNotify HTTP/1.0\r\nSeq:1\r\nContent-Length:50000000\r\n\r\n<POST/>");
+        for (int i = 0; i < 10; ++i) { // within a minute, though more and more arrives
+            platform.push("GPSInfoNotify", positionOf(1, i));
+            QTest::qWait(5);
+            Clock::advance(5s);
+        }
     });
     QTest::newRow("nonsense") << Trouble(
         [](DemoPlatform& platform) { platform.sendRaw("X\r\nContent-Length:-5\r\n\r\n"); });

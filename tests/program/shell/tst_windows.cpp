@@ -392,6 +392,7 @@ void WindowsTest::keepsTheOrderOfTheStart()
     visible<CLoginDlg>()->findChild<QPushButton*>()->click();
     const auto asked = [&program] { return program.platform.received("QueryMsuInfo").size(); };
     QTRY_COMPARE(asked(), size_t(1));
+    QVERIFY(program.platform.received("QueryMduInfo").empty()); // storage first
     QSignalSpy loaded(&program.app->deviceTree, &DeviceTree::loaded);
     program.app->deviceTree.load(); // too early
     QTRY_COMPARE(loaded.size(), 2);

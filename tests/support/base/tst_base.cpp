@@ -12,6 +12,14 @@
 using namespace std::chrono_literals;
 using namespace Qt::StringLiterals;
 
+namespace {
+/// The text as UTF-16.
+QByteArray bytesOf(const QString& text)
+{
+    return {reinterpret_cast<const char*>(text.utf16()), text.size() * 2};
+}
+} // namespace
+
 class BaseTest : public Test
 {
     Q_OBJECT
@@ -24,6 +32,8 @@ private slots:
     void platformTimesAreEightHoursAhead();
     void readerStopsAtTheEnd();
     void xmlKeepsOrderAndRefusesTricks();
+    void xmlRefusesWhatHoldsUpTheReader();
+    void messagesAreWrittenWithoutBlanks();
     void failedWritesLeaveTheOldFile();
     void answersArriveOnlyWhileWanted();
     void queueIsDrainedInOrder();
@@ -108,8 +118,42 @@ void BaseTest::xmlKeepsOrderAndRefusesTricks()
     QVERIFY(!parseXml("<a><b></a>", &error));
     QVERIFY(error.contains(u"line 1"_s));
     QVERIFY(!parseXml(QByteArray("<a>").repeated(5000), &error));
-    const auto outside = parseXml("<!DOCTYPE a [<!ENTITY e SYSTEM 'file:///etc/passwd'>]><a>&e;</a>");
-    QVERIFY(!outside || outside->text.isEmpty());
+    QCOMPARE(parseXml("<!DOCTYPE a SYSTEM 'http://localhost/a.dtd' []><a>x</a>")->text, u"x"_s);
+    const QString utf16 = QChar(QChar::ByteOrderMark) + u"<?xml version='1.0' encoding='UTF-16'?><a>车</a>"_s;
+    QCOMPARE(parseXml(bytesOf(utf16))->text, u"车"_s);
+}
+
+void BaseTest::xmlRefusesWhatHoldsUpTheReader()
+{
+    // Each would take seconds or gigabytes.
+    const QByteArray entity = "<!DOCTYPE a [<!ENTITY e '" + QByteArray(100'000, 'x') + "'>]>";
+    const QByteArray uses = "<a>" + QByteArray("<b c='&e;'/>").repeated(10'000) + "</a>";
+    QByteArray attributes = "<a";
+    for (int i = 0; i < 100'000; ++i)
+        attributes += " a" + QByteArray::number(i) + "='>'";
+    QElapsedTimer timer;
+    timer.start();
+    QString error;
+    QVERIFY(!parseXml(entity + uses, &error));
+    QVERIFY(error.contains(u"entities"_s));
+    QVERIFY(!parseXml(bytesOf(QString::fromLatin1(entity + uses)), &error)); // as UTF-16
+    QVERIFY(error.contains(u"entities"_s));
+    QVERIFY(!parseXml("<?xml version='1.0' encoding='UTF-7'?><a>+ADw-b/+AD4-</a>", &error));
+    QVERIFY(!parseXml(attributes + "/>", &error));
+    QVERIFY(error.contains(u"tag"_s));
+    QVERIFY(timer.elapsed() < 1000);
+
+    // Long texts are no tags.
+    const QByteArray text(100'000, 'x');
+    QCOMPARE(parseXml("<a b='>'><!-- " + text + " -->" + text + "</a>")->text.size(), text.size());
+}
+
+void BaseTest::messagesAreWrittenWithoutBlanks()
+{
+    XmlElement root{u"POST"_s, {}, {{u"command"_s, u"Set"_s}}, {}};
+    root.add(u"a"_s).add(u"b"_s, u"1 < 2"_s);
+    QCOMPARE(writeXmlMessage(root), "<?xml version=\"1.0\" encoding=\"UTF-8\"?>"
+                                    "<POST command=\"Set\"><a><b>1 &lt; 2</b></a></POST>");
 }
 
 void BaseTest::failedWritesLeaveTheOldFile()

@@ -1,0 +1,3 @@
+#pragma once
+
+#define TROV_EXPORT __attribute__((visibility("default")))
