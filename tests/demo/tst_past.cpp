@@ -36,6 +36,7 @@ private slots:
     void keepsWhatHappens();
     void showsOnlyAdministratorsWhatOthersDid();
     void listsWhatRecordersHold();
+    void tankersHaveTheirLayBys();
 };
 
 void PastTest::pagesThroughManyAlarms()
@@ -167,6 +168,26 @@ void PastTest::listsWhatRecordersHold()
     QVERIFY(days(1) < 14 && days(1) > 10);
     QVERIFY(files(10, "&listKind=0&recordType=7", longAgo + u":00-00-00"_s, today + u":00-00-00"_s)
                 .contains("code=\"1\""));
+}
+
+void PastTest::tankersHaveTheirLayBys()
+{
+    const DemoPlatform platform({.vehicles = 6, .tankers = true});
+    PlainClient client(platform);
+    client.login();
+    for (const demo::Device& tanker : platform.devices()) {
+        if (!tanker.isVehicle)
+            continue;
+        const QByteArray log = client.post(
+            "QueryAlarmEventLog", "User=operator&" + span(5, 5) + "&PUID=" + tanker.PUID.toLatin1() +
+                                      "&AlarmType=4&AlarmSubType=000000000000001&nMaxNum=1000&Pos=0");
+        const QStringList lng = all(log, u"Longitude"_s), lat = all(log, u"Latitude"_s);
+        QMap<QString, int> visits;
+        for (qsizetype i = 0; i < lng.size(); ++i)
+            ++visits[lng[i] + lat[i]];
+        QCOMPARE(visits.size(), 2);
+        QVERIFY(visits.first() > 3 && visits.last() > 3);
+    }
 }
 
 QTEST_GUILESS_MAIN(PastTest)
