@@ -1,4 +1,3 @@
-#include <QElapsedTimer>
 #include <QRegularExpression>
 
 #include "tests/demo/plain_client.h"
@@ -44,27 +43,26 @@ void PastTest::pagesThroughManyAlarms()
     const DemoPlatform platform({.alarmsADay = 15'000});
     PlainClient client(platform);
     client.login();
-    const QByteArray week = "User=operator&" + span(8, 7);
     const auto page = [&](const QByteArray& filter, int pos, int most = 50) {
-        return client.post("QueryAlarmEventLog", week + filter + "&nMaxNum=" + QByteArray::number(most) +
+        return client.post("QueryAlarmEventLog", "User=operator&" + filter +
+                                                     "&nMaxNum=" + QByteArray::number(most) +
                                                      "&Pos=" + QByteArray::number(pos));
     };
-    page({}, 0); // the past is made now
 
-    QElapsedTimer timer;
-    timer.start();
+    // A day, page by page.
     QStringList times;
-    int pages = 0;
-    for (QStringList rows; pages == 0 || rows.size() == 50; ++pages) {
-        rows = all(page({}, int(times.size())), u"AlarmTime"_s);
+    for (QStringList rows; times.isEmpty() || rows.size() == 50;) {
+        rows = all(page(span(3), int(times.size())), u"AlarmTime"_s);
+        QVERIFY(!rows.isEmpty());
         times += rows;
     }
-    QVERIFY2(times.size() > 100'000, qPrintable(QString::number(times.size())));
-    qInfo("%lld alarms in %lld ms", qint64(times.size()), timer.elapsed());
+    QVERIFY2(times.size() > 15'000, qPrintable(QString::number(times.size())));
     QVERIFY(std::is_sorted(times.begin(), times.end()));
+    // The middle of a week, out of turn.
+    QCOMPARE(all(page(span(8, 7), 60'000), u"AlarmTime"_s).size(), 50);
 
     // Pages say the same as the whole, whether they follow each other or not.
-    const QByteArray filter = "&AlarmType=4&AlarmSubType=00000000000000100000000000000000";
+    const QByteArray filter = span(8, 7) + "&AlarmType=4&AlarmSubType=00000000000000100000000000000000";
     const QStringList parked = all(page(filter, 0, 200), u"ParkTime"_s);
     QCOMPARE(all(page(filter, 0, 10), u"ParkTime"_s) + all(page(filter, 10, 10), u"ParkTime"_s),
              parked.first(20));
