@@ -20,8 +20,8 @@ struct DemoOptions
     int snapshotSeconds = 600; ///< between the pictures that each camera takes by schedule
 };
 
-/// A whole platform: central server, media server and map server with a fleet, on a thread of its own. It
-/// talks as docs/protocol.md says and is at work when the constructor returns. Tests start one each:
+/// A whole platform: central, media, storage and map server with a fleet and its past, on a thread of its
+/// own. It talks as docs/protocol.md says and is at work when the constructor returns. Tests start one each:
 ///
 ///     DemoPlatform platform;
 ///     RequestLogin(*instance, "127.0.0.1", platform.port(), "operator", DemoPlatform::Password);

@@ -22,10 +22,10 @@ Liveliness::Liveliness(Fleet& fleet, Drives& drives, Central& central, Alarms& a
 
 void Liveliness::drive()
 {
-    const qint64 now = QDateTime::currentSecsSinceEpoch();
+    const qint64 now = QDateTime::currentMSecsSinceEpoch();
     QByteArray positions;
     for (int i = part; i < fleet.vehicleCount(); i += parts) {
-        const Whereabouts there = drives.at(i, now);
+        const Whereabouts there = drives.at(i, now / 1000);
         DeviceState& state = fleet.state(i);
         state.lng = there.place.x();
         state.lat = there.place.y();
@@ -35,7 +35,7 @@ void Liveliness::drive()
         state.engine = there.engine;
         if (!state.onLine)
             continue;
-        positions += fleet.gpsInfo(i);
+        positions += fleet.gpsInfo(i, now);
         watch(i, there);
     }
     part = (part + 1) % parts;

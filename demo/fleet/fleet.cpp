@@ -1,6 +1,5 @@
 #include "demo/fleet/fleet.h"
 
-#include <QDateTime>
 #include <QRandomGenerator>
 
 namespace demo {
@@ -125,7 +124,7 @@ const Domain& Fleet::domainOf(const Device& device) const
     return allDomains[size_t(allAreas[size_t(device.area)].domain)];
 }
 
-QByteArray Fleet::gpsInfo(int device) const
+QByteArray Fleet::gpsInfo(int device, qint64 time) const
 {
     const DeviceState& now = state(device);
     QByteArray text;
@@ -135,7 +134,7 @@ QByteArray Fleet::gpsInfo(int device) const
         text.append(' ').append(name).append("=\"").append(value).append('"');
     };
     add("PUID", allDevices[size_t(device)].PUID.toLatin1());
-    add("Time", QByteArray::number(QDateTime::currentMSecsSinceEpoch() * 1000));
+    add("Time", QByteArray::number(time * 1000));
     add("lng", QByteArray::number(std::abs(now.lng), 'f', 7));
     add("lat", QByteArray::number(std::abs(now.lat), 'f', 7));
     add("lngDir", now.lng < 0 ? "W" : "E");

@@ -3,6 +3,7 @@
 #include <array>
 #include <vector>
 
+#include <QDateTime>
 #include <QHash>
 #include <QString>
 
@@ -83,8 +84,8 @@ public:
     const Channel* findChannel(const QString& GUID) const;
     const Domain& domainOf(const Device& device) const;
 
-    /// The GPSInfo element with a device's position.
-    QByteArray gpsInfo(int device) const;
+    /// The GPSInfo element with a device's position, as of now or of a time in milliseconds since 1970.
+    QByteArray gpsInfo(int device, qint64 time = QDateTime::currentMSecsSinceEpoch()) const;
     /// The state of a vehicle's locks as the controller sends it, in hexadecimal.
     QByteArray lockState(int device) const { return lockState(device, state(device)); }
     QByteArray lockState(int device, const DeviceState& now) const;

@@ -29,7 +29,7 @@ qint64 startOf(qint64 day)
 
 qint64 now()
 {
-    return QDateTime::currentSecsSinceEpoch();
+    return QDateTime::currentMSecsSinceEpoch() / 1000;
 }
 
 /// The same number for the same things.

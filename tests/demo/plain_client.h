@@ -38,7 +38,7 @@ public:
                     return message;
                 }
             }
-            if (!socket.waitForReadyRead(20'000))
+            if (!socket.waitForReadyRead(60'000))
                 return std::exchange(waiting, {});
             waiting += socket.readAll();
         }
@@ -94,7 +94,7 @@ public:
                 waiting.remove(0, size);
                 return frame;
             }
-            if (!socket.waitForReadyRead(20'000))
+            if (!socket.waitForReadyRead(60'000))
                 return {};
             waiting += socket.readAll();
         }

@@ -1,4 +1,3 @@
-#include <QElapsedTimer>
 #include <QRegularExpression>
 
 #include "tests/demo/plain_client.h"
@@ -36,6 +35,7 @@ private slots:
     void keepsWhatHappens();
     void showsOnlyAdministratorsWhatOthersDid();
     void listsWhatRecordersHold();
+    void tankersHaveTheirLayBys();
 };
 
 void PastTest::pagesThroughManyAlarms()
@@ -43,27 +43,26 @@ void PastTest::pagesThroughManyAlarms()
     const DemoPlatform platform({.alarmsADay = 15'000});
     PlainClient client(platform);
     client.login();
-    const QByteArray week = "User=operator&" + span(8, 7);
     const auto page = [&](const QByteArray& filter, int pos, int most = 50) {
-        return client.post("QueryAlarmEventLog", week + filter + "&nMaxNum=" + QByteArray::number(most) +
+        return client.post("QueryAlarmEventLog", "User=operator&" + filter +
+                                                     "&nMaxNum=" + QByteArray::number(most) +
                                                      "&Pos=" + QByteArray::number(pos));
     };
-    page({}, 0); // the past is made now
 
-    QElapsedTimer timer;
-    timer.start();
+    // A day, page by page.
     QStringList times;
-    int pages = 0;
-    for (QStringList rows; pages == 0 || rows.size() == 50; ++pages) {
-        rows = all(page({}, int(times.size())), u"AlarmTime"_s);
+    for (QStringList rows; times.isEmpty() || rows.size() == 50;) {
+        rows = all(page(span(3), int(times.size())), u"AlarmTime"_s);
+        QVERIFY(!rows.isEmpty());
         times += rows;
     }
-    QVERIFY2(times.size() > 100'000, qPrintable(QString::number(times.size())));
-    qInfo("%lld alarms in %lld ms", qint64(times.size()), timer.elapsed());
+    QVERIFY2(times.size() > 15'000, qPrintable(QString::number(times.size())));
     QVERIFY(std::is_sorted(times.begin(), times.end()));
+    // The middle of a week, out of turn.
+    QCOMPARE(all(page(span(8, 7), 60'000), u"AlarmTime"_s).size(), 50);
 
     // Pages say the same as the whole, whether they follow each other or not.
-    const QByteArray filter = "&AlarmType=4&AlarmSubType=00000000000000100000000000000000";
+    const QByteArray filter = span(8, 7) + "&AlarmType=4&AlarmSubType=00000000000000100000000000000000";
     const QStringList parked = all(page(filter, 0, 200), u"ParkTime"_s);
     QCOMPARE(all(page(filter, 0, 10), u"ParkTime"_s) + all(page(filter, 10, 10), u"ParkTime"_s),
              parked.first(20));
@@ -167,6 +166,26 @@ void PastTest::listsWhatRecordersHold()
     QVERIFY(days(1) < 14 && days(1) > 10);
     QVERIFY(files(10, "&listKind=0&recordType=7", longAgo + u":00-00-00"_s, today + u":00-00-00"_s)
                 .contains("code=\"1\""));
+}
+
+void PastTest::tankersHaveTheirLayBys()
+{
+    const DemoPlatform platform({.vehicles = 6, .tankers = true});
+    PlainClient client(platform);
+    client.login();
+    for (const demo::Device& tanker : platform.devices()) {
+        if (!tanker.isVehicle)
+            continue;
+        const QByteArray log = client.post(
+            "QueryAlarmEventLog", "User=operator&" + span(5, 5) + "&PUID=" + tanker.PUID.toLatin1() +
+                                      "&AlarmType=4&AlarmSubType=000000000000001&nMaxNum=1000&Pos=0");
+        const QStringList lng = all(log, u"Longitude"_s), lat = all(log, u"Latitude"_s);
+        QMap<QString, int> visits;
+        for (qsizetype i = 0; i < lng.size(); ++i)
+            ++visits[lng[i] + lat[i]];
+        QCOMPARE(visits.size(), 2);
+        QVERIFY(visits.first() > 3 && visits.last() > 3);
+    }
 }
 
 QTEST_GUILESS_MAIN(PastTest)

@@ -2,6 +2,7 @@
 
 #include <QDateTime>
 #include <QImage>
+#include <QRegularExpression>
 #include <QtEndian>
 
 #include "tests/demo/plain_client.h"
@@ -111,6 +112,7 @@ private slots:
     void heedsRights();
     void keepsPictures();
     void knowsWhereVehiclesWere();
+    void recordsWhatWasSeenLive();
     void canBeHeldUp();
 };
 
@@ -281,6 +283,36 @@ void RecordingsTest::knowsWhereVehiclesWere()
                  qPrintable(u"%1 jumps, %2 m of %3"_s.arg(jumps).arg(metres).arg(last - first)));
         QCOMPARE(locks > 0, visit.platform.devices()[size_t(vehicle)].hasLocks);
     }
+}
+
+void RecordingsTest::recordsWhatWasSeenLive()
+{
+    const DemoPlatform platform({.lively = true});
+    PlainClient client(platform);
+    client.login();
+    client.ask("SubNotifyInfo?User=operator&AlarmType=2");
+    // Of any vehicle on its way.
+    const QRegularExpression position(
+        u"PUID=\"(\\w+)\" Time=\"(\\d+)\" lng=\"([\\d.]+)\" lat=\"([\\d.]+)\" [^>]*Speed=\"[2-9]\\d\\."_s);
+    QRegularExpressionMatch live;
+    while (!live.hasMatch())
+        live = position.match(QString::fromUtf8(client.receive()));
+
+    const qint64 second = live.captured(2).toLongLong() / 1'000'000;
+    const auto text = [](qint64 time) {
+        return QDateTime::fromSecsSinceEpoch(time, Qt::OffsetFromUTC, 8 * 3600)
+            .toString(u"yyyy-MM-dd:HH-mm-ss"_s)
+            .toLatin1();
+    };
+    Recordings track(platform, client.session, live.captured(1) + u"910"_s);
+    QTRY_VERIFY(QDateTime::currentSecsSinceEpoch() > second + 1);
+    track.ask("VodOpenReq?" + track.head + "&Type=7&StartTime=" + text(second) +
+              "&EndTime=" + text(second + 1));
+    const Frame recorded = track.next();
+    QCOMPARE(recorded.letter, 'G');
+    QCOMPARE(recorded.time, second * 1'000'000);
+    QCOMPARE(QString::number(real(recorded.payload, 16), 'f', 7), live.captured(3));
+    QCOMPARE(QString::number(real(recorded.payload, 24), 'f', 7), live.captured(4));
 }
 
 void RecordingsTest::canBeHeldUp()
