@@ -134,6 +134,10 @@ public:
     QImage ExportMap();
     /// Writes it to a file, whose ending says the format. On failure error says why.
     bool ExportMap(const QString& path, QString* error = nullptr);
+    /// For printing: layers and overlays as large as the window, around a point, at the scale of a level
+    /// times a factor. Without tiles, tool and marks; the ground is transparent. The window stays as it is.
+    /// Null while an animated zoom runs.
+    QImage ShowLayoutLevel(int level, const PointD& center, double factor);
 
     void SetMapBkColor(QRgb color) { drawing.background = color; }
     void SetWaterPrintString(const QString& text) { drawing.watermark = text; }
@@ -149,7 +153,8 @@ public:
     CGeoRender& GetRender() { return drawing.features; }
     CGeoRender& GetLabelRender() { return drawing.names; }
     CGeoRender& GetExternRender() { return drawing.overlay; }
-    CLabelManager& GetLabelManager() { return labels; }
+    CLabelManager& GetLabelManager() { return *labels; }
+    void SetLabelManager(std::unique_ptr<CLabelManager> manager);
     /// Line and fill type of selected features.
     int selectLineType = 7;
     int selectFillType = 2;
@@ -207,6 +212,8 @@ public:
     /// A click with the pan tool.
     virtual void OnMapPanClick() {}
     virtual void OnToolDone() {}
+    /// The map has another tool.
+    virtual void OnToolChanged() {}
     virtual void OnToolCancel() {}
     /// A tool has ended and there is none to return to: sets the pan tool.
     virtual void OnMapToolReset();
@@ -228,6 +235,8 @@ public:
     virtual void DrawUserData(CGeoRender& /*render*/) {}
     /// Above selections. Drawn anew by FreshExtern.
     virtual void OnDrawExtern(CGeoRender& /*render*/) {}
+    /// The same for hosts that have too much for a moment: the pass returned follows OnDrawExtern.
+    virtual std::unique_ptr<ILayerPass> DrawExternPass(CGeoRender& /*render*/) { return nullptr; }
     /// Above all that, drawn anew at every movement, and only within the painter's clip.
     virtual void OnDrawUserGraph(QPainter& painter);
     /// Above the tool, drawn at every painting of the window.
@@ -256,7 +265,7 @@ private:
     RectB limitBound;
     RectB wantedBound; ///< to be shown when the window has a size
     CGeoLayerList layers{*this};
-    CLabelManager labels;
+    std::unique_ptr<CLabelManager> labels = std::make_unique<CLabelManager>();
     struct Drawn
     {
         int layerId;
