@@ -101,7 +101,7 @@ void CGeoMap::OnMouseMove(const MapMouse& mouse)
 {
     const MapMouse heard = hear(mouse);
     if (!heard.buttons && !dragged.isNull())
-        OnShow(); // a dialog that opened in the middle of the drag has had its release
+        BreakDrag(); // a dialog that opened in the middle of the drag has had its release
     if (!motion.IsZooming())
         tool.Call([&](CGeoTools& current) { current.OnMouseMove(heard); });
 }
@@ -149,7 +149,7 @@ void CGeoMap::OnMButtonUp(const MapMouse& mouse)
     tool.Call([&](CGeoTools& current) { current.OnMButtonUp(heard); });
 }
 
-void CGeoMap::OnShow()
+void CGeoMap::BreakDrag()
 {
     tool.Get()->BreakDrag();
     endDrag();

@@ -9,6 +9,7 @@
 #include "mapengine/map/core/map_drawing.h"
 #include "mapengine/map/core/map_motion.h"
 #include "mapengine/map/editing/current_tool.h"
+#include "mapengine/map/editing/undo_manager.h"
 
 /// A living map in a window: layers and tiles, seen at some place and level, with a tool that the mouse
 /// drives.
@@ -42,7 +43,9 @@ public:
     void OnMButtonDown(const MapMouse& mouse);
     void OnMButtonUp(const MapMouse& mouse);
     /// The window shows again. A drag that was under way when it was hidden has ended there.
-    void OnShow();
+    void OnShow() { BreakDrag(); }
+    /// Gives up a drag that is under way: its release will not come, or is to change nothing.
+    void BreakDrag();
     IMapHost* GetHost() const { return host; }
 
     // The view. What moves it has no effect while an animated zoom runs.
@@ -174,6 +177,8 @@ public:
     /// Where tools find the place that the mouse means. Null: the place under it.
     void SetCoordProvider(ICoordProvider* provider) { coordProvider = provider; }
     const ICoordProvider& GetCoordProvider() const;
+    /// What was changed with them and can be taken back.
+    CUnReDoManager& GetUnReManager() { return unReDo; }
     void BegineCaptureMouse();
     void EndCaptureMouse();
 
@@ -277,6 +282,7 @@ private:
     std::map<unsigned, std::unique_ptr<CGeoAnimate>> animations;
 
     CurrentTool tool;
+    CUnReDoManager unReDo{*this};
     ICoordProvider* coordProvider = nullptr;
     QPointF mousePixel;
     bool mouseCaptured = false;

@@ -66,6 +66,7 @@ void CGeoVectLayer::SetDataProvider(std::shared_ptr<CGeoDataProvider> newProvide
     GetGeoMap().RestartDrawing();
     provider = std::move(newProvider);
     selection.clear();
+    history.End();
     setSource(source, dataset);
     MakeBound();
     MapProjUpdate();
