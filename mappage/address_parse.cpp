@@ -6,6 +6,7 @@
 #include "support/base/text.h"
 #include "support/base/xml.h"
 #include "support/http/web_services.h"
+#include "support/records/place.h"
 
 using namespace Qt::StringLiterals;
 using namespace std::chrono_literals;
@@ -13,6 +14,7 @@ using namespace std::chrono_literals;
 namespace {
 
 constexpr qsizetype longestAddress = 2048;
+const HttpOptions patience{.connectTimeout = 3s, .timeout = 3s};
 
 /// Elements are found by their names in any case.
 const XmlElement* childOf(const XmlElement& parent, QLatin1StringView name)
@@ -50,11 +52,13 @@ QString serviceUrl(const WebService& service, const QString& query)
 int CAddressParse::Find(const PointD& place, const QString& ownUrl)
 {
     address.clear();
+    answered = false;
     const QString url = makeUrl(place, ownUrl);
     if (url.isEmpty())
         return 0;
     const HttpAnswer answer = http.HttpDownload(url);
-    if (answer.ok())
+    answered = answer.ok();
+    if (answered)
         address = readAddress(answer.body);
     return int(address.size());
 }
@@ -91,14 +95,20 @@ QString CAddressParse::readAddress(const QByteArray& answer) const
     return service == WebAddresses ? QString(text).remove(u';') : text;
 }
 
+std::optional<QString> FindPlaceAddress(const PointD& place, const std::stop_token& stop)
+{
+    CAddressParse service(CTamselApp::GetInstance().GetOptions().addressService, patience, stop);
+    service.Find(place, {});
+    return service.HasAnswered() ? std::optional(service.GetAddress().section(u'-', 0, 0)) : std::nullopt;
+}
+
 std::optional<std::vector<PlaceResult>> FindPlaces(const QString& name, const std::stop_token& stop)
 {
-    const HttpOptions options{.connectTimeout = 3s, .timeout = 3s};
     const QString words = QString::fromLatin1(name.toUtf8().toPercentEncoding());
     const QString url = serviceUrl(ReadWebService(u"PlaceSearch"_s),
                                    "highLight=false&enc=utf-8&config=BESN&searchName="_L1 + words +
                                        "&searchType=&number=10&batch=1&resType=xml&srctype=&language="_L1);
-    const HttpAnswer answer = HttpClient(options, stop).HttpDownload(url);
+    const HttpAnswer answer = HttpClient(patience, stop).HttpDownload(url);
     const auto document = answer.ok() ? parseXml(answer.body) : std::nullopt;
     if (!document)
         return {};
@@ -107,15 +117,12 @@ std::optional<std::vector<PlaceResult>> FindPlaces(const QString& name, const st
     const XmlElement* list = childOf(*document, "list"_L1);
     if (!list || textOf(*document, "record"_L1).toInt() <= 0)
         return places;
-    CAddressParse addresses(CTamselApp::GetInstance().GetOptions().addressService, options, stop);
     for (const XmlElement& element : list->children) {
         if (element.name.compare("poi"_L1, Qt::CaseInsensitive) != 0)
             continue;
-        PlaceResult& place = places.emplace_back();
-        place.name = textOf(element, "name"_L1);
-        place.position = {textOf(element, "x"_L1).toDouble(), textOf(element, "y"_L1).toDouble()};
-        addresses.Find(place.position, {});
-        place.address = addresses.GetAddress().section(u'-', 0, 0);
+        const double lng = textOf(element, "x"_L1).toDouble(), lat = textOf(element, "y"_L1).toDouble();
+        if (isOnEarth(lng, lat))
+            places.push_back({{lng, lat}, textOf(element, "name"_L1), {}});
     }
     return places;
 }

@@ -14,6 +14,8 @@ public:
     /// See GisOpenParseURL.
     int Find(const PointD& place, const QString& ownUrl);
     const QString& GetAddress() const { return address; }
+    /// Whether the service said anything.
+    bool HasAnswered() const { return answered; }
 
 private:
     QString makeUrl(const PointD& place, const QString& ownUrl) const;
@@ -22,8 +24,11 @@ private:
     int service;
     HttpClient http;
     QString address;
+    bool answered = false;
 };
 
-/// Places that the web service knows by a name, with their addresses. Waits for it until it is stopped;
-/// nothing when it doesn't answer.
+// These wait for a web service until they are stopped. Nothing when it doesn't answer.
+
+/// Places that it knows by a name, still without their addresses.
 std::optional<std::vector<PlaceResult>> FindPlaces(const QString& name, const std::stop_token& stop);
+std::optional<QString> FindPlaceAddress(const PointD& place, const std::stop_token& stop);

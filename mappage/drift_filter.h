@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cmath>
+#include <vector>
 
 #include "support/records/gps_info.h"
 
@@ -17,9 +18,17 @@ inline bool HasPlace(const PuGpsInfo_t& gps)
 class DriftFilter
 {
 public:
+    DriftFilter() = default;
+    /// In a recorded track a step back in time is false, too. Positions that are pushed may come late.
+    explicit DriftFilter(bool recorded) : recorded(recorded) {}
+
     bool Accepts(const PuGpsInfo_t& last, const PuGpsInfo_t& next);
+    /// Those dropped that were true after all, once the position that fits them has been accepted.
+    const std::vector<PuGpsInfo_t>& GetVindicated() const { return dropped; }
 
 private:
-    PuGpsInfo_t dropped; ///< the last one
-    int count = 0;       ///< dropped in a row that fit each other
+    bool isReachable(const PuGpsInfo_t& from, const PuGpsInfo_t& to) const;
+
+    std::vector<PuGpsInfo_t> dropped; ///< in a row that fit each other
+    bool recorded = false;
 };

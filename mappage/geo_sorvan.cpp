@@ -2,6 +2,7 @@
 
 #include <QFileDialog>
 #include <QMouseEvent>
+#include <QPointer>
 
 #include "mapengine/map/core/geo_point.h"
 #include "mapengine/map/core/vect_layer.h"
@@ -69,6 +70,7 @@ void CGeoSorvan::ShowButton(MapCommand command, bool show)
         const QLatin1StringView image(infoOf(command).image);
         button = new CMapButton(image, this);
         button->setObjectName(image.chopped(4)); // without ".png"
+        button->setCheckable(infoOf(command).tool != 0);
         connect(button, &QAbstractButton::clicked, this, [this, command] { Run(command); });
         // The layer manager is still to come.
         button->setEnabled(command == MapCommand::SearchVehicles ? bool(events.areaSearched)
@@ -78,7 +80,17 @@ void CGeoSorvan::ShowButton(MapCommand command, bool show)
         delete std::exchange(button, nullptr);
     }
     ReloadTexts();
+    OnToolChanged();
     layoutButtons();
+}
+
+/// The button of the tool that is on looks so.
+void CGeoSorvan::OnToolChanged()
+{
+    for (const auto& [command, button] : buttons) {
+        if (button && button->isCheckable())
+            button->setChecked(infoOf(command).tool == int(GetCurTool()));
+    }
 }
 
 void CGeoSorvan::ReloadTexts()
@@ -122,9 +134,7 @@ void CGeoSorvan::Run(MapCommand command)
         return ShowHome();
     case MapCommand::ClearDrawings:
         SetTool(TOOL_SELECT);
-        if (events.drawingsCleared)
-            events.drawingsCleared();
-        return;
+        return TellHost(events.drawingsCleared);
     case MapCommand::SavePicture:
         return savePicture();
     case MapCommand::Satellite:
@@ -150,36 +160,50 @@ void CGeoSorvan::savePicture()
 void CGeoSorvan::OnToolDone()
 {
     const CGeoTools& tool = *GetCurToolObject();
+    const int type = tool.GetToolType();
+    if (type == ZoomOutTool)
+        return ShrinkLevel(GetCurLevel() - 1, PJtoDev(tool.GetPoints().front()));
     std::vector<PointD> places;
     for (const PointD& point : tool.GetPoints())
         places.push_back(PJtoBL(point));
-    switch (int(tool.GetToolType())) {
+    // Once the tool has ended: what is told of the places may end the page.
+    QMetaObject::invokeMethod(
+        this, [this, type, places] { useDrawn(type, places); }, Qt::QueuedConnection);
+}
+
+void CGeoSorvan::useDrawn(int tool, const std::vector<PointD>& places)
+{
+    switch (tool) {
     case AreaTool:
         return showArea(places);
-    case SearchTool: {
-        const RectB area(places.front(), places.back());
-        if (!area.IsEmpty() && events.areaSearched)
-            events.areaSearched(area);
+    case SearchTool:
+        if (const RectB area(places.front(), places.back()); !area.IsEmpty())
+            TellHost(events.areaSearched, area);
         return;
-    }
-    case ZoomOutTool:
-        return ShrinkLevel(GetCurLevel() - 1, PJtoDev(tool.GetPoints().front()));
     case CircleTool:
     case RectangleTool:
     case PolygonTool:
     case RouteTool:
-        return OnDrawToolDone(PageToolType(tool.GetToolType()), places);
+        return OnDrawToolDone(PageToolType(tool), places);
     default:
         return;
     }
 }
 
-void CGeoSorvan::showArea(const std::vector<PointD>& places) const
+void CGeoSorvan::showArea(const std::vector<PointD>& places)
 {
     if (places.size() < 2)
         return;
+    const QPointer<CGeoSorvan> page(this);
+    for (const PointD& place : places) // it can be seen while its size is told
+        GetCurToolObject()->AddPoint(BLtoPJ(place));
+    FreshToolsDraw();
     const double squareMetres = CGeoAlgorithm::getAreaByLonLat(places.data(), int(places.size()));
     showMessage(fillText(MapText(10), {squareMetres * 1e-6}), MapText(0), MessageKind::Notice);
+    if (!page)
+        return;
+    GetCurToolObject()->Clear();
+    FreshToolsDraw();
 }
 
 // The view
@@ -196,6 +220,8 @@ void CGeoSorvan::ShowHome()
 
 void CGeoSorvan::SetHomeView(const PointD& place, int level)
 {
+    if (place.IsNull())
+        return;
     homePlace = place;
     homeLevel = level;
     ShowHome();
@@ -203,6 +229,8 @@ void CGeoSorvan::SetHomeView(const PointD& place, int level)
 
 void CGeoSorvan::SetHomeBox(const RectB& area)
 {
+    if (!area.valid)
+        return;
     homeBox = area;
     homeLevel = 0;
     ShowHome();
@@ -210,6 +238,8 @@ void CGeoSorvan::SetHomeBox(const RectB& area)
 
 void CGeoSorvan::DoPosition(const PointD& place, int level, int marks)
 {
+    if (place.IsNull())
+        return;
     RemoveAnimate(positionMark);
     EndZoom();
     ShowLevelInBL(level == CurrentLevel ? GetCurLevel() : level, place);
@@ -232,8 +262,7 @@ void CGeoSorvan::PanBy(int dx, int dy)
 void CGeoSorvan::OnMapChanged()
 {
     emit viewChanged();
-    if (events.viewChanged)
-        events.viewChanged(GetViewInBL());
+    TellHost(events.viewChanged, GetViewInBL());
 }
 
 // Points
@@ -269,8 +298,15 @@ void CGeoSorvan::ClearPointFeatures()
 void CGeoSorvan::mouseMoveEvent(QMouseEvent* event)
 {
     MapWidget::mouseMoveEvent(event);
-    if (events.mouseMoved)
-        events.mouseMoved(PJtoBL(DevtoPJ(ToMapPixel(event->position()))));
+    TellHost(events.mouseMoved, PJtoBL(DevtoPJ(ToMapPixel(event->position()))));
+}
+
+/// Every click with "zoom out" counts, also while the last one still moves the map.
+void CGeoSorvan::mousePressEvent(QMouseEvent* event)
+{
+    if (int(GetCurTool()) == ZoomOutTool)
+        EndZoom();
+    MapWidget::mousePressEvent(event);
 }
 
 void CGeoSorvan::mouseDoubleClickEvent(QMouseEvent* event)
@@ -278,6 +314,8 @@ void CGeoSorvan::mouseDoubleClickEvent(QMouseEvent* event)
     const int step = event->button() == Qt::LeftButton ? 1 : event->button() == Qt::RightButton ? -1 : 0;
     if (step && GetCurTool() == TOOL_PAN)
         ShrinkLevel(GetCurLevel() + step, ToMapPixel(event->position()));
+    else if (int(GetCurTool()) == ZoomOutTool)
+        mousePressEvent(event);
     else
         MapWidget::mouseDoubleClickEvent(event);
 }

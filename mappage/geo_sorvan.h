@@ -74,14 +74,17 @@ protected:
 
     void OnMapChanged() override;
     void OnToolDone() override;
+    void OnToolChanged() override;
 
     void mouseMoveEvent(QMouseEvent* event) override;
+    void mousePressEvent(QMouseEvent* event) override;
     void mouseDoubleClickEvent(QMouseEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
 
 private:
     void layoutButtons();
-    void showArea(const std::vector<PointD>& places) const;
+    void useDrawn(int tool, const std::vector<PointD>& places);
+    void showArea(const std::vector<PointD>& places);
     void savePicture();
     CGeoVectLayer& pointLayer();
 

@@ -72,14 +72,10 @@ void CGisMapPage::ApplyMapType()
     const GIS_LIB_OPTION common = CTamselApp::GetInstance().GetOptions();
     map.ShowButton(MapCommand::Satellite, HasSatellite(common.mapType));
     MapSource source = ChooseMapSource(common, satellite);
-    const bool firstTime = tiles.IsEmpty();
-    unreachable.setVisible(!source.tiles);
-    if (!source.tiles) {
-        if (!firstTime)
-            return;
-        source = BlankMap();
-    }
-    const bool atHome = firstTime || map.IsAtHome();
+    const bool known = source.tiles != nullptr;
+    if (!known)
+        source = BlankMap(); // a server that is no more ours must not hear where our vehicles are
+    const bool atHome = tiles.IsEmpty() || map.IsAtHome();
     const PointD center = map.PJtoBL(map.GetScreenCenter());
     minLevel = source.minLevel;
     maxLevel = source.maxLevel;
@@ -87,6 +83,7 @@ void CGisMapPage::ApplyMapType()
     map.SetMinVisibleLevel(minLevel);
     map.SetLevelCount(maxLevel);
     tiles.Show(std::move(source));
+    unreachable.setVisible(!known);
     map.PlaceCars();
     if (atHome)
         map.ShowHome();
@@ -153,6 +150,7 @@ void CGisMapPage::placeNote()
 void CGisMapPage::endSearch()
 {
     search.cancel();
+    addressSearch.cancel();
     searchEnd.request_stop();
 }
 
@@ -167,9 +165,26 @@ void CGisMapPage::SearchPlaces(const QString& name)
                      map.places = found ? std::move(*found) : std::vector<PlaceResult>();
                      map.FreshExtern();
                      emit placesFound(found.has_value());
-                     if (map.events.placesFound)
-                         map.events.placesFound(map.places);
+                     findAddress(0);
+                     if (const auto told = map.events.placesFound)
+                         told(map.places);
                  });
+}
+
+/// One after the other, until the service is silent once.
+void CGisMapPage::findAddress(size_t index)
+{
+    if (index >= map.places.size())
+        return;
+    addressSearch.start([place = map.places[index].position,
+                         stop = searchEnd.get_token()] { return FindPlaceAddress(place, stop); },
+                        [this, index](const std::optional<QString>& address) {
+                            if (!address)
+                                return;
+                            map.places[index].address = *address;
+                            emit addressFound(int(index));
+                            findAddress(index + 1);
+                        });
 }
 
 void CGisMapPage::ClearPlaces()

@@ -40,6 +40,8 @@ signals:
     void mapTypeApplied();
     /// The search has ended. What it found is in CGisSorvan::places.
     void placesFound(bool answered);
+    /// The address of one of them has come.
+    void addressFound(int index);
     void placesCleared();
 
 protected:
@@ -47,6 +49,7 @@ protected:
 
 private:
     void endSearch();
+    void findAddress(size_t index);
     void placeControls();
     void placeNote();
     void placeScaleBar();
@@ -58,6 +61,7 @@ private:
     int maxLevel = 1;
     bool satellite = false;
     BackgroundRequest search;
+    BackgroundRequest addressSearch;
     std::stop_source searchEnd;
 
     // Over the map, from below

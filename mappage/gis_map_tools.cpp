@@ -80,6 +80,9 @@ void CGisMapTools::Draw(QPainter& painter)
     QPen pen(QColor(0xFF6803), ScreenZoom());
     painter.save();
     painter.setRenderHint(QPainter::Antialiasing);
+    // The rim tells it from routes, which have its colour.
+    painter.setPen(QPen(QColor(0xFFFFFF), 5 * ScreenZoom(), Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
+    painter.drawPolyline(corners);
     painter.setPen(pen);
     painter.drawPolyline(corners);
     if (!finished) {

@@ -44,17 +44,12 @@ CGisSorvan::CGisSorvan(QWidget* parent) : CGeoSorvan(parent)
     popupTimer.setSingleShot(true);
     popupTimer.callOnTimeout(this, &CGisSorvan::findPopup);
     connect(this, &CGeoSorvan::viewChanged, this, &CGisSorvan::hidePopup);
-    connect(&popup, &MapPopup::videoWanted, this, [this] {
-        if (events.videoWanted)
-            events.videoWanted(popupCar);
-    });
+    connect(&popup, &MapPopup::videoWanted, this, [this] { TellHost(events.videoWanted, popupCar); });
     connect(&player, &TrackPlayer::changed, this, &CGisSorvan::showPlayed);
     connect(&player, &TrackPlayer::arrived, this, &CGisSorvan::showArrived);
     connect(&player, &TrackPlayer::moved, this, &CGisSorvan::followPlayed);
-    connect(&player, &TrackPlayer::ended, this, [this] {
-        if (events.trackEnded)
-            events.trackEnded(player.GetVehicle().car.gps.PUID);
-    });
+    connect(&player, &TrackPlayer::ended, this,
+            [this] { TellHost(events.trackEnded, player.GetVehicle().car.gps.PUID); });
 }
 
 CGisSorvan::~CGisSorvan() = default;
@@ -92,6 +87,11 @@ bool CGisSorvan::SetCarVisible(const DeviceId& vehicle, bool visible)
     if (pin)
         carChanged(*pin);
     return pin != nullptr;
+}
+
+std::vector<DeviceId> CGisSorvan::GetCarsAt(const QPointF& pixel) const
+{
+    return pins.Near(pixel, popupReach * ScreenZoom());
 }
 
 void CGisSorvan::HideCars()
@@ -134,7 +134,8 @@ void CGisSorvan::showPin(const DeviceId& id, const CarPin& pin, bool shown)
                       .icon = CarIconId(state, pin.car.gps.heading),
                       .urgency = CarUrgency(state),
                       .label = pin.car.label,
-                      .labelColor = state == CarState::OffLine ? NamePlate::offLine : NamePlate::vehicle});
+                      .labelColor = state == CarState::OffLine ? NamePlate::offLine : NamePlate::vehicle,
+                      .followed = id == cars.followed});
     } else {
         pins.Remove(id);
     }
@@ -347,6 +348,7 @@ const std::pair<const qint64, TrackAlarm>* CGisSorvan::alarmAt(const QPoint& pos
 void CGisSorvan::OnDrawToolDone(PageToolType tool, const std::vector<PointD>& corners)
 {
     MapObjects& objects = CTamselApp::GetInstance().objects;
+    const MapObjects::Limits allowed = limits; // the host may end the page when it hears of the drawing
     std::vector<GIS_LINE_NODE> points;
     for (const PointD& corner : corners)
         points.push_back({.lng = corner.x, .lat = corner.y});
@@ -356,9 +358,8 @@ void CGisSorvan::OnDrawToolDone(PageToolType tool, const std::vector<PointD>& co
     if (tool == RouteTool) {
         GIS_PRELINE line{.id = objects.NextLineId(), .shown = true, .labels = true, .points = points};
         MeasureLine(line);
-        if (events.lineDrawn)
-            events.lineDrawn(line);
-        objects.Add(line, limits);
+        TellHost(events.lineDrawn, line);
+        objects.Add(line, allowed);
     } else {
         GIS_ENCLOSURE fence{.id = objects.NextFenceId(), .shown = true, .points = points};
         if (tool == CircleTool) {
@@ -371,29 +372,60 @@ void CGisSorvan::OnDrawToolDone(PageToolType tool, const std::vector<PointD>& co
         } else {
             fence.kind = EnclosureKind::Polygon;
         }
-        if (events.fenceDrawn)
-            events.fenceDrawn(fence);
-        objects.Add(fence, limits);
+        TellHost(events.fenceDrawn, fence);
+        objects.Add(fence, allowed);
     }
     CTamselApp::GetInstance().RedrawPages();
 }
 
-void CGisSorvan::OnDrawExtern(CGeoRender& render)
+/// Between two parts, objects may be removed.
+std::unique_ptr<ILayerPass> CGisSorvan::DrawExternPass(CGeoRender& render)
 {
+    static constexpr size_t some = 50;
     const MapObjects& objects = CTamselApp::GetInstance().objects;
-    DrawFixedPoints(*this, render, objects.points);
-    DrawTrack(*this, render, track, trackColors);
-    DrawTrack(*this, render, player.GetLine(), trackColors,
-              {.until = player.ShownUntil(), .end = player.ShowsAll()});
-    DrawPreLines(*this, render, objects.lines);
-    DrawFoundPlaces(*this, render, places);
-    DrawFences(*this, render, objects.fences);
+    std::vector<std::function<void()>> parts;
+    for (size_t first = 0; first < objects.points.size(); first += some) {
+        parts.push_back([this, &render, &points = objects.points, first] {
+            if (first < points.size())
+                DrawFixedPoints(*this, render,
+                                std::span(points).subspan(first, std::min(some, points.size() - first)));
+        });
+    }
+    parts.push_back([this, &render] { DrawTrack(*this, render, track, trackColors); });
+    parts.push_back([this, &render] {
+        DrawTrack(*this, render, player.GetLine(), trackColors,
+                  {.until = player.ShownUntil(), .end = player.ShowsAll()});
+    });
+    parts.push_back([this] { lengths.Begin(); });
+    const auto addLinePart = [&](int id, const std::function<void(const GIS_PRELINE&)>& draw) {
+        parts.push_back([&lines = objects.lines, id, draw] {
+            if (const auto line = lines.find(id); line != lines.end())
+                draw(line->second);
+        });
+    };
+    for (const auto& [id, line] : objects.lines) {
+        addLinePart(id, [this, &render](const GIS_PRELINE& now) { DrawPreLine(*this, render, now); });
+        for (size_t first = 0; line.labels && first < line.points.size(); first += some)
+            addLinePart(
+                id, [this, first](const GIS_PRELINE& now) { lengths.Add(*this, now, first, first + some); });
+    }
+    parts.push_back([this, &render] {
+        lengths.Show();
+        DrawFoundPlaces(*this, render, places);
+    });
+    for (const auto& [id, fence] : objects.fences) {
+        parts.push_back([this, &render, &fences = objects.fences, id = id] {
+            if (const auto found = fences.find(id); found != fences.end())
+                DrawFence(*this, render, found->second);
+        });
+    }
+    return std::make_unique<OverlayPass>(std::move(parts));
 }
 
 void CGisSorvan::OnDrawUserGraph(QPainter& painter)
 {
     pins.Paint(painter);
-    DrawLineLengths(*this, painter, CTamselApp::GetInstance().objects.lines);
+    lengths.Paint(*this, painter);
     CGeoSorvan::OnDrawUserGraph(painter);
 }
 
@@ -405,7 +437,7 @@ void CGisSorvan::findPopup()
     const double distance = popupReach * ScreenZoom();
     if (held || GetCurTool() != TOOL_PAN || (popup.isVisible() && popup.Holds(mouse)))
         return;
-    for (const DeviceId& vehicle : pins.Near(ToMapPixel(mouse), distance)) {
+    for (const DeviceId& vehicle : GetCarsAt(ToMapPixel(mouse))) {
         if (player.ShowsVehicle() && vehicle != playedPin)
             continue; // the others are on the map as they are now
         const CarPin* pin = vehicle == playedPin ? &player.GetVehicle() : cars.Find(vehicle);
@@ -492,8 +524,8 @@ void CGisSorvan::mouseDoubleClickEvent(QMouseEvent* event)
     if (!alarm) {
         keepFollowed();
         CGeoSorvan::mouseDoubleClickEvent(event);
-    } else if (events.trackAlarmChosen) {
-        events.trackAlarmChosen(alarm->first);
+    } else {
+        TellHost(events.trackAlarmChosen, alarm->first);
     }
 }
 

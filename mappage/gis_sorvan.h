@@ -5,6 +5,7 @@
 #include "mappage/car_pins.h"
 #include "mappage/geo_sorvan.h"
 #include "mappage/map_objects.h"
+#include "mappage/map_overlay.h"
 #include "mappage/map_popup.h"
 #include "mappage/pin_layer.h"
 #include "mappage/track_drawing.h"
@@ -26,6 +27,8 @@ public:
     void AddCar(const GIS_CAR_PIN& car, bool driftFilter, bool updateExisting);
     void SetCarState(const DeviceId& vehicle, int state, const QString& alarmText);
     bool SetCarVisible(const DeviceId& vehicle, bool visible);
+    /// Those shown around a pixel of the map, the nearest first.
+    std::vector<DeviceId> GetCarsAt(const QPointF& pixel) const;
     void HideCars();
     void ClearCars();
     void ShowCar(const DeviceId& vehicle, FollowMode follow, int level);
@@ -49,7 +52,7 @@ public:
 protected:
     bool event(QEvent* event) override;
     void OnDrawToolDone(PageToolType tool, const std::vector<PointD>& corners) override;
-    void OnDrawExtern(CGeoRender& render) override;
+    std::unique_ptr<ILayerPass> DrawExternPass(CGeoRender& render) override;
     void OnDrawUserGraph(QPainter& painter) override;
 
     void mouseMoveEvent(QMouseEvent* event) override;
@@ -94,6 +97,7 @@ private:
     bool held = false;         ///< the operator has the map by the mouse
     std::chrono::milliseconds lastInput{0};
 
+    LengthPlates lengths;
     TrackLine track; ///< of a vehicle on its way
     GIS_TRACK_SEGMENT trackColors;
 

@@ -24,8 +24,7 @@ CMapEagleEye::CMapEagleEye(CGisMapPage& page) : QWidget(&page), page(page), over
 void CMapEagleEye::applyMapType()
 {
     MapSource source = ChooseOverviewSource(CTamselApp::GetInstance().GetOptions());
-    if (source.tiles)
-        tiles.Show(std::move(source));
+    tiles.Show(source.tiles ? std::move(source) : BlankMap());
     follow();
 }
 

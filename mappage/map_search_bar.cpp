@@ -39,6 +39,8 @@ CMapSearchBar::CMapSearchBar(CGisMapPage& page) : QWidget(&page), page(page), ta
         constexpr quint32 failed = 97, nothingFound = 98;
         showPlaces(!answered ? failed : this->page.GetMap().places.empty() ? nothingFound : 0);
     });
+    connect(&page, &CGisMapPage::addressFound, this,
+            [this](int index) { list.SetPlace(index, this->page.GetMap().places[size_t(index)]); });
     connect(&page, &CGisMapPage::placesCleared, this, [this] {
         edit.clear();
         showPlaces();

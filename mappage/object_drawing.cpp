@@ -1,7 +1,5 @@
 #include "mappage/object_drawing.h"
 
-#include <QPainter>
-
 #include "mappage/name_plate.h"
 #include "mappage/overlay_drawing.h"
 #include "mappage/tamsel_app.h"
@@ -23,7 +21,7 @@ uint32_t symbolOf(const GIS_FIXED_POINT& point)
 
 } // namespace
 
-void DrawFixedPoints(const CGeoMap& map, CGeoRender& render, const std::vector<GIS_FIXED_POINT>& points)
+void DrawFixedPoints(const CGeoMap& map, CGeoRender& render, std::span<const GIS_FIXED_POINT> points)
 {
     constexpr int detailLevels = 5;   // above the smallest one, names and ranges are shown
     constexpr int smallestRange = 32; // at 96 DPI, as nameDistance
@@ -53,39 +51,19 @@ void DrawFixedPoints(const CGeoMap& map, CGeoRender& render, const std::vector<G
     }
 }
 
-// Hidden lines and fences are shown all the same: only their removal takes them from the map.
-
-void DrawPreLines(const CGeoMap& map, CGeoRender& render, const std::map<int, GIS_PRELINE>& lines)
+void DrawPreLine(const CGeoMap& map, CGeoRender& render, const GIS_PRELINE& line)
 {
     constexpr int lineType = 1102, width = 4;
     render.UpdateLineStyle(
         {.LineStyle = lineType, .LineWidth = float(width * ScreenZoom()), .FrontColor = 0xB4FF6803});
-    for (const auto& [id, line] : lines) {
-        const QPolygonF corners = ToPixels(map, PlacesOf(line.points));
-        DrawWay(map, render, corners);
-        DrawArrows(map, render, corners);
-    }
+    const QPolygonF corners = ToPixels(map, PlacesOf(line.points));
+    DrawWay(map, render, corners);
+    DrawArrows(map, render, corners);
 }
 
 QString LengthText(const GIS_PRELINE& line, size_t point)
 {
     return point == 0 ? MapText(48) : fillText(u"%0.3f Km"_s, {line.points[point].length / 1000});
-}
-
-void DrawLineLengths(const CGeoMap& map, QPainter& painter, const std::map<int, GIS_PRELINE>& lines)
-{
-    for (const auto& [id, line] : lines) {
-        if (!line.labels)
-            continue;
-        for (size_t i = 0; i < line.points.size(); ++i) {
-            const GIS_LINE_NODE& node = line.points[i];
-            const QPoint pixel = map.PJtoDev(map.BLtoPJ({node.lng, node.lat})).toPoint();
-            if (!map.GetClientBound().adjusted(-100, -100, 100, 100).contains(pixel))
-                continue;
-            const NamePlate plate(LengthText(line, i), NamePlate::offLine);
-            painter.drawImage(pixel + plate.corner, plate.image);
-        }
-    }
 }
 
 uint32_t FoundPlaceType(size_t index)
@@ -103,11 +81,10 @@ void DrawFoundPlaces(const CGeoMap& map, CGeoRender& render, const std::vector<P
     }
 }
 
-void DrawFences(const CGeoMap& map, CGeoRender& render, const std::map<int, GIS_ENCLOSURE>& fences)
+void DrawFence(const CGeoMap& map, CGeoRender& render, const GIS_ENCLOSURE& fence)
 {
     constexpr int lineType = 1103, fillType = 2101;
     render.UpdateLineStyle({.LineStyle = lineType});
     render.UpdateFillStyle({.FillStyle = fillType});
-    for (const auto& [id, fence] : fences)
-        DrawArea(map, render, FenceRing(fence));
+    DrawArea(map, render, FenceRing(fence));
 }

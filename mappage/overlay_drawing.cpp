@@ -2,7 +2,7 @@
 
 #include <QTransform>
 
-#include "mapengine/map/core/clip.h"
+#include "mapengine/map/core/feature_drawing.h"
 #include "mappage/name_plate.h"
 
 /// The window, and what thick lines need around it.
@@ -21,10 +21,7 @@ QPolygonF ToPixels(const CGeoMap& map, std::span<const PointD> corners)
 
 void DrawWay(const CGeoMap& map, CGeoRender& render, const QPolygonF& line)
 {
-    for (const QPolygonF& part : ClipLineToBox(line, viewOf(map))) {
-        render.SetDashOrg(0);
-        render.DrawLines(part);
-    }
+    DrawPieces(render, ClipLineToBox(line, viewOf(map)));
 }
 
 void DrawArrows(const CGeoMap& map, CGeoRender& render, const QPolygonF& line)
@@ -58,8 +55,5 @@ void DrawArea(const CGeoMap& map, CGeoRender& render, std::span<const PointD> ri
     render.BeginPath();
     render.AddPolygonPath(ClipRingToBox(whole, viewOf(map)));
     render.FillPath(whole.boundingRect());
-    for (const QPolygonF& part : ClipLineToBox(whole, viewOf(map))) {
-        render.SetDashOrg(0);
-        render.DrawLines(part);
-    }
+    DrawPieces(render, ClipLineToBox(whole, viewOf(map)));
 }

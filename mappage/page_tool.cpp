@@ -64,6 +64,9 @@ class PageZoomIn : public CGeoZoomIn
 public:
     using CGeoZoomIn::CGeoZoomIn;
 
+    /// Fast clicks count, too.
+    void OnLButtonDblClk(const MapMouse& mouse) override { OnLButtonDown(mouse); }
+
 protected:
     std::optional<QCursor> GetCursor() const override { return crossCursor("CrossZoomIn.png"); }
 };

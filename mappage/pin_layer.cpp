@@ -17,7 +17,9 @@ constexpr size_t mostRounds = 250;
 
 /// Icons and plates reach at most so far from their position, at 96 DPI.
 constexpr int reach = NamePlate::widest / 2 + 1;
-constexpr int pinShift = 6; // pins lie that far left of their point
+constexpr int pinShift = 6;    // pins lie that far left of their point
+constexpr int ringRadius = 19; ///< around a vehicle that is followed, at 96 DPI
+constexpr int alarmed = 2;     ///< urgency of those whose plates lie above the others
 
 constexpr int cellSize = 128;
 
@@ -154,9 +156,9 @@ bool PinLayer::looksAsWanted(const Pin& pin) const
 {
     if (!pin.look || !pin.wanted || pin.at != pixelOf(*pin.wanted))
         return false;
-    const PinLook &now = *pin.look, &wanted = *pin.wanted;
-    return now.icon == wanted.icon && now.urgency == wanted.urgency && now.label == wanted.label &&
-           now.labelColor == wanted.labelColor && !lacksPlate(pin);
+    PinLook now = *pin.look;
+    now.place = pin.wanted->place;
+    return now == *pin.wanted && !lacksPlate(pin);
 }
 
 bool PinLayer::lacksPlate(const Pin& pin) const
@@ -272,9 +274,25 @@ void PinLayer::draw(QPainter& painter, const QRect& area)
     painter.setCompositionMode(QPainter::CompositionMode_Source);
     painter.fillRect(area, Qt::transparent);
     painter.setCompositionMode(QPainter::CompositionMode_SourceOver);
-    for (const Pin* pin : touched)
+    // Those in an alarm lie with their plates above all others.
+    const auto urgent =
+        std::ranges::find_if(touched, [](const Pin* pin) { return pin->look->urgency >= alarmed; });
+    draw(painter, std::span(touched.begin(), urgent));
+    draw(painter, std::span(urgent, touched.end()));
+}
+
+void PinLayer::draw(QPainter& painter, std::span<Pin* const> shown)
+{
+    for (const Pin* pin : shown) {
+        if (pin->look->followed) {
+            const double width = 3 * ScreenZoom(), radius = ringRadius * ScreenZoom() - width / 2;
+            painter.setRenderHint(QPainter::Antialiasing);
+            painter.setPen(QPen(QColor(0x0499D3), width));
+            painter.drawEllipse(QPointF(pin->at + origin), radius, radius);
+        }
         painter.drawImage(iconCorner(*pin) + origin, icon(pin->look->icon).image);
-    for (const Pin* pin : touched)
+    }
+    for (const Pin* pin : shown)
         painter.drawImage(pin->at + pin->plate.corner + origin, pin->plate.image);
 }
 
@@ -297,9 +315,12 @@ const QRect& PinLayer::extent(Pin& pin)
 {
     if (!pin.changed)
         makePlate(pin);
-    if (pin.extent.isEmpty())
+    if (pin.extent.isEmpty()) {
         pin.extent = QRect(iconCorner(pin), icon(pin.look->icon).image.size()) |
                      QRect(pin.at + pin.plate.corner, pin.plate.image.size());
+        const int ring = pin.look->followed ? int(std::ceil(ringRadius * ScreenZoom())) + 1 : 0;
+        pin.extent |= QRect(pin.at - QPoint(ring, ring), pin.at + QPoint(ring, ring));
+    }
     return pin.extent;
 }
 

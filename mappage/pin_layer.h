@@ -2,6 +2,7 @@
 
 #include <deque>
 #include <map>
+#include <span>
 #include <unordered_map>
 
 #include <QPixmap>
@@ -20,6 +21,9 @@ struct PinLook
     int urgency = 0; ///< the more urgent ones lie above
     QString label;
     QRgb labelColor = NamePlate::vehicle;
+    bool followed = false; ///< has a ring around it
+
+    bool operator==(const PinLook&) const = default;
 };
 
 /// Thousands of vehicles and their plates in one picture, which moves with the map. When a vehicle moves,
@@ -70,6 +74,7 @@ private:
     void drawAll();
     QPoint corner() const;
     void draw(QPainter& painter, const QRect& area);
+    void draw(QPainter& painter, std::span<Pin* const> shown);
 
     std::vector<Pin*> pinsAround(const QRect& area) const;
     const QRect& extent(Pin& pin);

@@ -89,16 +89,26 @@ PlaceList::PlaceList(QWidget* parent) : QListWidget(parent)
     connect(this, &QListWidget::itemClicked, this, choose);
 }
 
+static QString rowText(const PlaceResult& place)
+{
+    const QString name = u"<b style='color: #0000FF'><u>%1</u></b>"_s.arg(place.name.toHtmlEscaped());
+    if (place.address.isEmpty())
+        return name;
+    return name + u"<br><span style='color: #5B6670'>%1%2</span>"_s.arg(MapText(96).toHtmlEscaped(),
+                                                                        place.address.toHtmlEscaped());
+}
+
+void PlaceList::SetPlace(int index, const PlaceResult& place)
+{
+    if (QListWidgetItem* row = item(index))
+        row->setText(rowText(place));
+}
+
 void PlaceList::Show(const std::vector<PlaceResult>& places)
 {
     clear();
     for (size_t i = 0; i < places.size(); ++i) {
-        const PlaceResult& place = places[i];
-        QString text = u"<b style='color: #0000FF'><u>%1</u></b>"_s.arg(place.name.toHtmlEscaped());
-        if (!place.address.isEmpty())
-            text += u"<br><span style='color: #5B6670'>%1%2</span>"_s.arg(MapText(96).toHtmlEscaped(),
-                                                                          place.address.toHtmlEscaped());
-        auto row = new QListWidgetItem(text, this);
+        auto row = new QListWidgetItem(rowText(places[i]), this);
         QPixmap marker = QPixmap::fromImage(PointPicture(FoundPlaceType(i)).image);
         marker.setDevicePixelRatio(ScreenZoom());
         row->setData(Qt::DecorationRole, marker);

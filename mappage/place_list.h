@@ -13,6 +13,8 @@ public:
     explicit PlaceList(QWidget* parent);
 
     void Show(const std::vector<PlaceResult>& places);
+    /// The address of one has come.
+    void SetPlace(int index, const PlaceResult& place);
     /// Says why there are none.
     void ShowNote(const QString& text);
 

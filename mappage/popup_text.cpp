@@ -9,13 +9,31 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
+/// The text with places to break in words that are too long for a line.
+QString breakable(const QString& text)
+{
+    constexpr int longest = 16;
+    constexpr char16_t firstChinese = 0x2E80; // these break anywhere
+    QString broken;
+    int letters = 0;
+    for (const QChar letter : text) {
+        letters = letter.isSpace() || letter >= firstChinese ? 0 : letters + 1;
+        if (letters > longest && !letter.isLowSurrogate()) {
+            broken += u'\u200B';
+            letters = 1;
+        }
+        broken += letter;
+    }
+    return broken.toHtmlEscaped();
+}
+
 /// Rows of a label and a value, or two of each. Labels are numbers of interface texts.
 class Table
 {
 public:
     Table& add(quint32 label, const QString& value)
     {
-        html += "<tr>"_L1 + labelCell(label) + "<td colspan=3>"_L1 + value.toHtmlEscaped() + "</td></tr>"_L1;
+        html += "<tr>"_L1 + labelCell(label) + "<td colspan=3>"_L1 + breakable(value) + "</td></tr>"_L1;
         return *this;
     }
     Table& add(quint32 label, const QString& value, quint32 label2, const QString& value2)
@@ -27,14 +45,14 @@ public:
     QString text() const { return "<table cellspacing=0 cellpadding=1>"_L1 + html + "</table>"_L1; }
 
 private:
-    // These keep to one line; the blanks are the distance to the next cell.
+    // Labels keep to one line; the blanks are the distance to the next cell.
     static QString labelCell(quint32 label)
     {
         return "<td style='white-space: pre'><b>"_L1 + MapText(label).toHtmlEscaped() + "</b>  </td>"_L1;
     }
     static QString shortCell(const QString& value)
     {
-        return "<td style='white-space: pre'>"_L1 + value.toHtmlEscaped() + "   </td>"_L1;
+        return "<td>"_L1 + breakable(value) + u"\u00A0\u00A0 </td>"_s;
     }
 
     QString html;

@@ -183,7 +183,7 @@ void GisSwitchMapTool(CGisMapPage* page, MapTool tool)
     constexpr MapCommand commands[] = {MapCommand::ZoomIn,         MapCommand::ZoomOut,    MapCommand::Pan,
                                        MapCommand::FullView,       MapCommand::Distance,   MapCommand::Area,
                                        MapCommand::SearchVehicles, MapCommand::SavePicture};
-    if (page)
+    if (page && size_t(tool) < std::size(commands))
         page->GetMap().Run(commands[size_t(tool)]);
 }
 

@@ -29,6 +29,14 @@ private:
     int language = 0;
 };
 
+/// Tells the host of a page something, by which the page may end: nothing of it is used afterwards.
+template <typename... Told, typename... Values>
+void TellHost(std::function<void(Told...)> event, Values... values)
+{
+    if (event)
+        event(values...);
+}
+
 inline QString MapText(quint32 number)
 {
     return CTamselApp::GetInstance().GetText(number);

@@ -71,7 +71,7 @@ void TrackPlayer::Close()
     line = {};
     waiting.clear();
     last = {};
-    drift = {};
+    drift = DriftFilter(true);
     time = 0;
     emit changed();
 }
@@ -86,11 +86,8 @@ void TrackPlayer::Input(QByteArrayView frame)
     if (frame.isEmpty())
         return takeArrived();
     if (const auto position = ReadTrackPosition(frame)) {
-        if (!HasPlace(*position))
+        if (!HasPlace(*position) || (last.isValid() && !takes(*position)))
             return;
-        if (last.isValid() && !drift.Accepts(last, *position))
-            return;
-        drift = {};
         last = *position;
         waiting.emplace(last.time, last);
         if (waiting.size() >= batch)
@@ -98,6 +95,24 @@ void TrackPlayer::Input(QByteArrayView frame)
     } else if (const auto alarm = ReadTrackAlarm(frame); alarm && alarm->hasPlace) {
         line.alarms.emplace(last.isValid() ? last.time : alarm->time, *alarm);
     }
+}
+
+/// Whether a position belongs to the track. When it shows that others were judged wrongly, they change
+/// places.
+bool TrackPlayer::takes(const PuGpsInfo_t& position)
+{
+    constexpr qint64 year = 365 * 86400 * 1'000'000LL;
+    if (!drift.Accepts(last, position))
+        return false;
+    const bool onlyOne = line.positions.empty() && waiting.size() == 1;
+    if (position.time < last.time || (onlyOne && position.time - last.time > year)) {
+        waiting.erase(last.time); // its clock was wrong
+        line.positions.erase(last.time);
+    }
+    for (const PuGpsInfo_t& dropped : drift.GetVindicated())
+        waiting.emplace(dropped.time, dropped);
+    drift = DriftFilter(true);
+    return true;
 }
 
 void TrackPlayer::takeArrived()

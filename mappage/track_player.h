@@ -57,6 +57,7 @@ private:
         Stopped = 2
     };
 
+    bool takes(const PuGpsInfo_t& position);
     void takeArrived();
     void runTimer();
     void step();
@@ -69,7 +70,7 @@ private:
     TrackLine line;
     std::map<qint64, PuGpsInfo_t> waiting; ///< positions that have come, but don't count yet
     PuGpsInfo_t last;                      ///< that has come
-    DriftFilter drift;
+    DriftFilter drift{true};
 
     qint64 time = 0;
     int mode = Stopped;

@@ -44,7 +44,9 @@ QByteArray httpAnswer(const QByteArray& body, const QByteArray& type, int status
 
 QString addressAt(const QString& lng, const QString& lat)
 {
-    return Town::instance().address(Plane::fromDegrees(lng.toDouble(), lat.toDouble()));
+    const double x = lng.toDouble(), y = lat.toDouble();
+    const bool onEarth = std::abs(x) <= 180 && std::abs(y) <= 90;
+    return onEarth ? Town::instance().address(Plane::fromDegrees(x, y)) : QString();
 }
 
 /// What people type for a kind of place.
@@ -140,7 +142,9 @@ QByteArray drawTile(const Values& query)
         return {};
     const QPointF corner(box[0].toDouble(), box[1].toDouble());
     const QRectF area(corner, QPointF(box[2].toDouble(), box[3].toDouble()));
-    if (!(area.width() > 0 && area.height() > 0))
+    constexpr double widest = 1e8; // metres; no number lies within it either
+    if (!(area.width() > 0 && area.width() < widest && area.height() > 0 && area.height() < widest &&
+          std::abs(corner.x()) < widest && std::abs(corner.y()) < widest))
         return {};
     int layers = 0;
     for (const QString& layer : query["layers"].split(u',', Qt::SkipEmptyParts))

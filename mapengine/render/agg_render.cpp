@@ -152,7 +152,7 @@ void outlineOf(Source& source, const RPen& pen, double dashStart, double miterLi
     }
     if (count == 0 || !(agg::path_length(source) <= pattern * maxRepeats))
         return drawStroke(source);
-    dashes.dash_start(dashStart);
+    dashes.dash_start(std::fmod(dashStart, pattern)); // it would count the patterns one by one
     drawStroke(dashes);
 }
 

@@ -159,8 +159,7 @@ void readPointType(ByteReader& reader, CGeoPointType& type, const CSymbolLib& li
                                        .rotation = readNumber(reader),
                                        .shape = library.GetShape(reader.read<uint32_t>())};
             if (shape.shape)
-                type.size = uint8_t(
-                    std::clamp(shape.shape->bounds.width() * shape.scale * 10, double(type.size), 255.0));
+                type.size = uint8_t(std::clamp(shape.shape->bounds.width() * 10, double(type.size), 255.0));
             part = std::move(shape);
             break;
         }

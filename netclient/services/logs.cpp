@@ -2,6 +2,7 @@
 
 #include "netclient/session/push_reader.h"
 #include "netclient/session/request.h"
+#include "support/records/place.h"
 
 using namespace std::chrono_literals;
 using namespace Qt::StringLiterals;
@@ -28,7 +29,7 @@ LogPosition readPosition(const XmlElement& element, const QString& suffix = {})
     };
     const double latitude = text(u"Latitude"_s).toDouble();
     const double longitude = text(u"Longitude"_s).toDouble();
-    if (!isPlace(longitude, latitude))
+    if (!isOnEarth(longitude, latitude))
         return {};
     return {letter(u"Status"_s, 'V'),
             latitude,

@@ -1,6 +1,7 @@
 #include "netclient/session/push_reader.h"
 
 #include "support/base/time.h"
+#include "support/records/place.h"
 
 using namespace Qt::StringLiterals;
 
@@ -39,7 +40,7 @@ PuGpsInfo_t readPosition(const XmlElement& element)
         else if (name == "Status"_L1)
             position.status = letter(value, 'V');
     }
-    if (!isPlace(position.lng, position.lat)) {
+    if (!isOnEarth(position.lng, position.lat)) {
         position.lng = position.lat = 0;
         position.status = 'V';
     }
@@ -52,11 +53,6 @@ double readNumber(const QString& text)
     constexpr double limit = 1e9;
     const double number = text.toDouble();
     return std::abs(number) < limit ? number : 0;
-}
-
-bool isPlace(double lng, double lat)
-{
-    return std::abs(lng) <= 180 && std::abs(lat) <= 90;
 }
 
 std::vector<PuGpsInfo_t> readPositions(const XmlElement& document)

@@ -12,8 +12,6 @@
 /// 0 for what is no number, or larger than any that a record holds: whoever shows or draws it may make a
 /// whole number of it.
 double readNumber(const QString& text);
-/// Whether degrees name a place on earth; not so when one of them is no number.
-bool isPlace(double lng, double lat);
 
 /// The positions in a document; those without a vehicle are left out.
 std::vector<PuGpsInfo_t> readPositions(const XmlElement& document);

@@ -5,6 +5,7 @@
 #include <QStringList>
 
 #include "support/base/bytes.h"
+#include "support/records/place.h"
 
 namespace {
 
@@ -18,11 +19,6 @@ bool isTime(qint64 microseconds)
 {
     constexpr qint64 year10000 = 253'402'300'800'000'000;
     return microseconds >= 0 && microseconds < year10000;
-}
-
-bool isOnEarth(double lng, double lat)
-{
-    return std::abs(lng) <= 180 && std::abs(lat) <= 90;
 }
 
 /// What the one or two blocks of an alarm record say; nothing when they don't fill it exactly.

@@ -50,12 +50,14 @@ public:
     {
         moveTo(place);
         QTest::mouseClick(map, button, {}, place);
+        hear();
     }
     void doubleClick(const QPoint& place)
     {
         click(place);
         QTest::mouseDClick(map, Qt::LeftButton, {}, place);
         QTest::mouseRelease(map, Qt::LeftButton, {}, place);
+        hear();
     }
     void press(const QPoint& place)
     {
@@ -66,6 +68,7 @@ public:
     {
         moveTo(place, Qt::LeftButton);
         QTest::mouseRelease(map, Qt::LeftButton, {}, place);
+        hear();
     }
     void drag(const QPoint& from, const QPoint& to)
     {
@@ -94,6 +97,8 @@ protected:
     void resizeEvent(QResizeEvent*) override { GisMoveSorvan(page, rect()); }
 
 private:
+    /// The page tells what was drawn once the tool has ended.
+    void hear() const { QCoreApplication::sendPostedEvents(map, QEvent::MetaCall); }
     void clearDrawings()
     {
         for (const GIS_ENCLOSURE& fence : std::exchange(fences, {}))

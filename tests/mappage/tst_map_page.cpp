@@ -22,6 +22,7 @@ private slots:
     void cleanup();
 
     void withoutPage();
+    void ignoresWhatIsNone();
     void showsTiles();
     void saysThatNoTilesCome();
     void followsVehicles();
@@ -104,6 +105,18 @@ void MapPageTest::withoutPage()
     QVERIFY(!GisGetCurMapBound(nullptr).valid);
 }
 
+void MapPageTest::ignoresWhatIsNone()
+{
+    openPage();
+    PointD nowhere;
+    nowhere.Init();
+    GisSetMapScreenCenterAndLevel(page, nowhere, 16);
+    GisSwitchMapTool(page, MapTool::FullView);
+    QVERIFY(std::abs(GisGetScreenCenter(page).x - town.x) < 1e-4);
+    GisSwitchMapTool(page, MapTool(8));
+    GisSwitchMapTool(page, MapTool(-1));
+}
+
 /// The platform's own map: it needs no internet.
 void MapPageTest::showsTiles()
 {
@@ -137,11 +150,18 @@ void MapPageTest::saysThatNoTilesCome()
     GisSetMapCenter(page, {100.1, 30});
     QTRY_VERIFY(!isSaid());
 
+    // Without a server the last one, which may be another platform's, hears nothing more.
     const GIS_LIB_OPTION options = CTamselApp::GetInstance().GetOptions();
     GIS_LIB_OPTION withoutServer = options;
     withoutServer.serverUrl.clear();
     GisSetMapLibOpction(withoutServer);
     QVERIFY(isSaid());
+    QTest::qWait(100);
+    const size_t asked = pages.platform.received().size();
+    GisSetMapCenter(page, {101, 31});
+    map().ExportMap();
+    QTest::qWait(200);
+    QCOMPARE(pages.platform.received().size(), asked);
     GisSetMapLibOpction(options);
     QVERIFY(!isSaid());
 }
@@ -224,14 +244,10 @@ void MapPageTest::endsTracks()
     addCar(town);
     GisEnableCarTrack(page, vehicle);
     GisDoPositionByPuid(page, vehicle, FollowMode::Leave);
-    const auto isShown = [&] {
-        QTest::mouseMove(&map(), QPoint(5, 590));
-        QTest::mouseMove(&map(), pixelOf(town) + QPoint(3, 3));
-        return QTest::qWaitFor([&] { return map().findChild<MapPopup*>()->isVisible(); }, 500);
-    };
+    const auto isShown = [&] { return !map().GetCarsAt(pixelOf(town)).empty(); };
     QTRY_VERIFY(isShown());
     GisCreateTrackLineInstance(page, {});
-    QVERIFY(!isShown());
+    QTRY_VERIFY(!isShown());
 }
 
 /// Alarms want to show their vehicle while the operator works with the map.
@@ -326,9 +342,34 @@ void MapPageTest::findsPlaces()
     GisSearchMap(page, u"加油站"_s);
     QTRY_VERIFY(found);
     QVERIFY(found->size() > 1 && found->size() <= 10);
-    QCOMPARE(found->at(0).address, u"临溪市建设路338号"_s);
+    QTRY_COMPARE(map().places[0].address, u"临溪市建设路338号"_s);
+    QTRY_VERIFY(!map().places.back().address.isEmpty());
     GisPantoSearchMap(page, 1);
     QVERIFY(std::abs(GisGetScreenCenter(page).x - found->at(1).position.x) < 1e-3);
+
+    // A silent service for addresses is asked once; nothing waits for it.
+    found.reset();
+    const size_t asked = pages.platform.received("GLS").size();
+    pages.platform.reply("GLS", {.code = 503});
+    GisSearchMap(page, u"加油站"_s);
+    QTRY_VERIFY(found);
+    QVERIFY(found->size() > 1);
+    QTRY_COMPARE(pages.platform.received("GLS").size(), asked + 1);
+    QTest::qWait(100);
+    QCOMPARE(pages.platform.received("GLS").size(), asked + 1);
+    pages.platform.reply("GLS", {}, 0);
+
+    found.reset();
+    const auto place = [](const char* lng) {
+        return QByteArray("<poi><name>a</name><x>") + lng + "</x><y>25</y></poi>";
+    };
+    pages.platform.reply("BESN",
+                         {.document = "<r><record>4</record><list>" + place("1e300") + place("nan") +
+                                      place("inf") + place("113") + "</list></r>"},
+                         1);
+    GisSearchMap(page, u"加油站"_s);
+    QTRY_VERIFY(found);
+    QCOMPARE(found->size(), 1u);
 
     found.reset();
     pages.platform.reply("BESN", {.code = 500}, 1);
@@ -376,6 +417,7 @@ void MapPageTest::forgetsTheSession()
     openPage();
     addCar(town);
     GisEnableCarTrack(page, vehicle);
+    QTRY_VERIFY(!map().GetCarsAt(pixelOf(town)).empty());
     GIS_FIXED_POINT station;
     station.lng = town.x;
     station.lat = town.y;
@@ -389,8 +431,7 @@ void MapPageTest::forgetsTheSession()
     QCOMPARE(map().GetCurTool(), TOOL_PAN);
     QCOMPARE(GisCountEnclosure(page, EnclosureKind::Circle) + GisCountPreLine(page), 0);
     QVERIFY(!GisSetCarVisible(page, vehicle, true));
-    QTest::mouseMove(&map(), pixelOf(town));
-    QVERIFY(!QTest::qWaitFor([&] { return map().findChild<MapPopup*>()->isVisible(); }, 500));
+    QVERIFY(map().GetCarsAt(pixelOf(town)).empty());
 }
 
 QTEST_MAIN(MapPageTest)

@@ -231,7 +231,8 @@ void PageControlsTest::searchListsPlaces()
     QCOMPARE(list.count(), 1); // it is under way
     QTRY_VERIFY(list.count() > 1);
     QCOMPARE(list.count(), int(page->GetMap().places.size()));
-    QVERIFY(row(0).contains(u"加油站"_s) && row(0).contains(u"地址：临溪市建设路338号"_s));
+    QVERIFY(row(0).contains(u"加油站"_s));
+    QTRY_VERIFY(row(0).contains(u"地址：临溪市建设路338号"_s));
 
     const auto shows = [&](int place) {
         return GisGetScreenCenter(page).Distance(page->GetMap().places[size_t(place)].position) < 1e-3;
@@ -320,6 +321,7 @@ void PageControlsTest::speaksAnotherLanguage()
     openSearch();
     search(u"加油站"_s);
     QTRY_VERIFY(control<PlaceList>().count() > 1);
+    QTRY_VERIFY(row(0).contains(u"地址："_s));
     const QImage legend = control<CMapCutline>().grab().toImage();
     setLanguage(u"ENG/VelmoraEng.xml"_s);
     button(u"Legend"_s);

@@ -24,6 +24,8 @@ private slots:
     void drawsFences();
     void measuresArea();
     void searchesVehicles();
+    void zoomsOutWithEveryClick();
+    void outlivesItsPage();
     void savesThePicture();
     void playsTracks();
     void drawsTheLiveTrack();
@@ -181,6 +183,59 @@ void PageToolsTest::searchesVehicles()
     QCOMPARE(window->searched.size(), 2u);
     QVERIFY(window->searched[0].ptInRect(map().PJtoBL(map().DevtoPJ(QPointF(350, 350)))));
     QVERIFY(window->searched[0] == window->searched[1]);
+}
+
+void PageToolsTest::zoomsOutWithEveryClick()
+{
+    open();
+    window->choose(u"ZoomOut"_s);
+    QVERIFY(window->findChild<QAbstractButton*>(u"ZoomOut"_s)->isChecked());
+    for (int i = 0; i < 2; ++i)
+        window->doubleClick({400, 300});
+    QCOMPARE(GisGetCurLevel(window->page), 12);
+    window->choose(u"Pan"_s);
+    QVERIFY(!window->findChild<QAbstractButton*>(u"ZoomOut"_s)->isChecked());
+
+    // The middle button takes part in a drag without a jump.
+    map().EndZoom();
+    const PointD place = map().DevtoPJ(QPointF(300, 300));
+    window->press({300, 300});
+    window->moveTo({320, 300}, Qt::LeftButton);
+    QTest::mousePress(&map(), Qt::MiddleButton, {}, {320, 300});
+    window->moveTo({400, 300}, Qt::LeftButton | Qt::MiddleButton);
+    QTest::mouseRelease(&map(), Qt::MiddleButton, {}, {400, 300});
+    window->moveTo({410, 300}, Qt::LeftButton);
+    QVERIFY(std::abs(map().PJtoDev(place).x() - 410) < 1e-6);
+    window->release({410, 300});
+}
+
+/// The host ends the page when it hears of something.
+void PageToolsTest::outlivesItsPage()
+{
+    const auto end = [this] {
+        GisDestorySorvan(std::exchange(window->page, nullptr));
+        window->map = nullptr;
+    };
+    for (const QString& tool : {u"Circle"_s, u"Area"_s}) {
+        open();
+        GisEventCallBack events;
+        events.fenceDrawn = [&](const GIS_ENCLOSURE& fence) {
+            end();
+            QCOMPARE(fence.points.size(), 1u);
+        };
+        GisRegisterCallBack(window->page, events);
+        const auto answer = showMessage.provide([&](const QString&, const QString&, MessageKind) {
+            end();
+            return true;
+        });
+        window->choose(tool);
+        if (tool == u"Circle"_s)
+            window->drag({300, 300}, {400, 300});
+        else
+            window->draw({{300, 300}, {400, 300}, {400, 400}});
+        QVERIFY(!window->page);
+        showMessage.provide(answer);
+    }
 }
 
 void PageToolsTest::savesThePicture()

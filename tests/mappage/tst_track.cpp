@@ -17,6 +17,8 @@ class TrackTest : public Test
 private slots:
     void initTestCase();
     void gathersFrames();
+    void survivesWrongClocks_data();
+    void survivesWrongClocks();
     void seeks_data();
     void seeks();
     void plays();
@@ -74,13 +76,41 @@ void TrackTest::gathersFrames()
     QCOMPARE(player.GetLine().positions.size(), 500u);
     QCOMPARE(player.GetTime(), driveBegin);
 
-    // 10 km in 10 seconds; but what then fits it thrice is where the vehicle is.
+    // 10 km in 10 seconds; but what then fits it thrice is where the vehicle is, and was.
     feed(player, {positionAt(509, 10'000), positionAt(510)});
     QCOMPARE(player.GetLine().positions.size(), 501u);
     feed(player, {positionAt(520, 10'000), positionAt(521, 10'000), positionAt(522, 10'000)});
-    QCOMPARE(player.GetLine().positions.size(), 502u);
+    QCOMPARE(player.GetLine().positions.size(), 504u);
     QCOMPARE(arrived.size(), 3);
     QVERIFY(arrived[0][0].toBool() && !arrived[1][0].toBool());
+}
+
+void TrackTest::survivesWrongClocks_data()
+{
+    QTest::addColumn<int>("wrong"); ///< position
+    QTest::addColumn<qint64>("time");
+    constexpr qint64 in1970 = 5 * second, in2096 = 4'000'000'000 * second;
+    QTest::newRow("at first in 1970") << 0 << in1970;
+    QTest::newRow("later in 1970") << 5 << in1970;
+    QTest::newRow("at first in 2096") << 0 << in2096;
+    QTest::newRow("later in 2096") << 5 << in2096;
+}
+
+/// One position is lost, and no other.
+void TrackTest::survivesWrongClocks()
+{
+    QFETCH(const int, wrong);
+    QFETCH(const qint64, time);
+    std::vector<PuGpsInfo_t> positions;
+    for (int i = 0; i < 10; ++i)
+        positions.push_back(positionAt(i));
+    positions[size_t(wrong)].time = time;
+    TrackPlayer player;
+    player.Open(car());
+    feed(player, positions);
+    QCOMPARE(player.GetLine().positions.size(), 9u);
+    QCOMPARE(player.GetLine().positions.begin()->first, positionAt(wrong == 0).time);
+    QCOMPARE(player.GetLine().positions.rbegin()->first, positionAt(9).time);
 }
 
 void TrackTest::seeks_data()

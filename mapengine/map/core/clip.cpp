@@ -1,5 +1,7 @@
 #include "mapengine/map/core/clip.h"
 
+#include <cmath>
+
 namespace {
 /// The stretch of a segment that lies in a box, as parts of its length.
 struct Stretch
@@ -51,20 +53,22 @@ std::optional<std::pair<double, double>> ClipSegmentToBox(const QPointF& from, c
     return stretch.isEmpty() ? std::nullopt : std::optional(std::pair(stretch.from, stretch.to));
 }
 
-std::vector<QPolygonF> ClipLineToBox(std::span<const QPointF> line, const QRectF& box)
+std::vector<LinePiece> ClipLineToBox(std::span<const QPointF> line, const QRectF& box)
 {
-    std::vector<QPolygonF> pieces;
+    std::vector<LinePiece> pieces;
     bool open = false; // the last piece ends where the next segment starts
+    double passed = 0;
     for (size_t i = 1; i < line.size(); ++i) {
         const QPointF step = line[i] - line[i - 1];
+        const double length = std::hypot(step.x(), step.y()), start = std::exchange(passed, passed + length);
         const Stretch stretch(line[i - 1], step, box);
         if (stretch.isEmpty()) {
             open = false;
             continue;
         }
         if (!open || stretch.from > 0)
-            pieces.push_back({line[i - 1] + stretch.from * step});
-        pieces.back() << (stretch.to < 1 ? line[i - 1] + stretch.to * step : line[i]);
+            pieces.push_back({start + stretch.from * length, {line[i - 1] + stretch.from * step}});
+        pieces.back().points << (stretch.to < 1 ? line[i - 1] + stretch.to * step : line[i]);
         open = stretch.to == 1;
     }
     return pieces;

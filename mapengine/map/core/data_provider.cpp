@@ -43,7 +43,12 @@ bool CGeoDataProvider::BeginEdit()
 void CGeoDataProvider::CommitEdit(StoreAnswer done)
 {
     if (std::exchange(editing, false))
-        CommitTrans(std::move(done));
+        CommitTrans([history = history, done = std::move(done)](const QString& error) {
+            if (!error.isEmpty())
+                history->End();
+            if (done)
+                done(error);
+        });
     else if (done)
         done({});
 }
@@ -56,8 +61,10 @@ void CGeoDataProvider::CommitTrans(StoreAnswer done)
 
 void CGeoDataProvider::CancelEdit()
 {
-    if (std::exchange(editing, false))
-        RollbackTrans();
+    if (!std::exchange(editing, false))
+        return;
+    RollbackTrans();
+    history->End();
 }
 
 void CGeoDataProvider::BuildRTreeSpatialIndex(StoreAnswer done)

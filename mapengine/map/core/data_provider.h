@@ -2,6 +2,7 @@
 
 #include <functional>
 
+#include "mapengine/map/core/edit_history.h"
 #include "mapengine/map/core/wrapping_visitors.h"
 #include "support/base/background.h"
 
@@ -125,6 +126,8 @@ public:
     void CommitEdit(StoreAnswer done = {});
     void CancelEdit();
     bool IsEditing() const { return editing; }
+    /// Ends when an edit is cancelled, or fails to be committed.
+    const EditHistory& GetHistory() const { return *history; }
 
     /// Stores a copy, with the values of some attributes. A feature without an id gets one.
     virtual bool InsertElement(CFeature& feature, const std::vector<FieldAttrib>& values = {}) = 0;
@@ -160,6 +163,9 @@ protected:
     // Empty for stores that cannot.
     virtual CopySource copySource() { return {}; }
     virtual CopyTarget copyTarget() { return {}; }
+
+    /// Datasets that share a transaction share this, too.
+    std::shared_ptr<EditHistory> history = std::make_shared<EditHistory>();
 
 private:
     bool editing = false;

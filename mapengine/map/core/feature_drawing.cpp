@@ -1,8 +1,9 @@
 #include "mapengine/map/core/feature_drawing.h"
 
+#include <cmath>
+
 #include <QPainter>
 
-#include "mapengine/map/core/clip.h"
 #include "mapengine/map/core/geo_collection.h"
 #include "mapengine/map/core/geo_map.h"
 #include "mapengine/map/core/geo_point.h"
@@ -11,48 +12,61 @@
 
 namespace {
 
+/// False for what the map cannot show.
+bool isPlace(const QPointF& pixel)
+{
+    return std::isfinite(pixel.x()) && std::isfinite(pixel.y());
+}
+
 /// The way of a feature's vertices to the screen.
 class ToScreen
 {
 public:
-    ToScreen(const CFeature& feature, const CGeoLayer& layer)
+    explicit ToScreen(const CGeoLayer& layer)
         : layer(layer), screen(QRectF(layer.GetGeoMap().GetClientBound()).adjusted(-16, -16, 16, 16))
     {
-        const QRectF envelope = layer.Ds2Dev(feature.GetEnvelope());
-        clips = std::max(envelope.width(), envelope.height()) > 2 * screen.width();
     }
 
-    /// Without points that lie within a pixel of the one before. The ends stay.
+    /// Without points that the map cannot show, and those that lie within a pixel of the one before. The ends
+    /// stay.
     QPolygonF points(const CCoordSequence& sequence) const
     {
         QPolygonF kept;
         kept.reserve(sequence.getSize());
         for (int i = 0; i < sequence.getSize(); ++i) {
             const QPointF pixel = layer.Ds2Dev(sequence.getAt(i));
-            if (i == 0 || i == sequence.getSize() - 1 || std::abs(pixel.x() - kept.last().x()) >= 1 ||
+            if (!isPlace(pixel))
+                continue;
+            if (kept.isEmpty() || i == sequence.getSize() - 1 || std::abs(pixel.x() - kept.last().x()) >= 1 ||
                 std::abs(pixel.y() - kept.last().y()) >= 1)
                 kept << pixel;
         }
         return kept;
     }
 
-    /// The parts of a line that can be seen. Only shapes far larger than the screen are cut.
-    std::vector<QPolygonF> line(const CCoordSequence& sequence) const
+    /// The parts of a line that can be seen.
+    std::vector<LinePiece> line(const CCoordSequence& sequence) const
     {
         const QPolygonF whole = points(sequence);
-        return clips ? ClipLineToBox(whole, screen) : std::vector{whole};
+        return isLarge(whole) ? ClipLineToBox(whole, screen) : std::vector{LinePiece{0, whole}};
     }
 
     QPolygonF ring(const CCoordSequence& sequence) const
     {
         const QPolygonF whole = points(sequence);
-        return clips ? ClipRingToBox(whole, screen) : whole;
+        return isLarge(whole) ? ClipRingToBox(whole, screen) : whole;
     }
 
 private:
+    /// Only lines far larger than the screen are cut.
+    bool isLarge(const QPolygonF& line) const
+    {
+        const QRectF box = line.boundingRect();
+        return std::max(box.width(), box.height()) > 2 * screen.width();
+    }
+
     const CGeoLayer& layer;
     QRectF screen;
-    bool clips;
 };
 
 QRectF symbolBox(const QPointF& middle, double size)
@@ -69,29 +83,36 @@ void forEachMember(const CFeature& collection, const std::function<void(const CF
 
 } // namespace
 
+void DrawPieces(CGeoRender& render, const std::vector<LinePiece>& pieces)
+{
+    for (const LinePiece& piece : pieces) {
+        render.SetDashOrg(piece.start);
+        render.DrawLines(piece.points);
+    }
+}
+
 void DrawFeature(const CFeature& feature, const CGeoLayer& layer, CGeoRender& render, DrawStauts status)
 {
     switch (feature.GetType()) {
     case FeatureType::Point: {
         const QPointF place = layer.Ds2Dev(static_cast<const CGeoPoint&>(feature).GetPosition());
+        if (!isPlace(place))
+            return;
+        const QRectF box = symbolBox(place, render.GetCurPointSize());
         if (status == DrawStauts::Selected)
-            render.DrawRect(symbolBox(place, render.GetCurPointSize()));
-        else
-            render.DrawPoint(place, render.GetCurPointAngle(), AlignCenter);
+            return render.DrawRect(box);
+        layer.GetGeoMap().GetLabelManager().InsertSymbol(box);
+        render.DrawPoint(place, render.GetCurPointAngle(), AlignCenter);
         return;
     }
     case FeatureType::PolyLine:
-        for (const QPolygonF& part :
-             ToScreen(feature, layer).line(static_cast<const CGeoPolyLine&>(feature).GetCoordPairs())) {
-            render.SetDashOrg(0);
-            render.DrawLines(part);
-        }
-        return;
+        return DrawPieces(render,
+                          ToScreen(layer).line(static_cast<const CGeoPolyLine&>(feature).GetCoordPairs()));
     case FeatureType::Polygon: {
         const auto& polygon = static_cast<const CGeoPolygon&>(feature);
         if (polygon.GetExteriorRing().getSize() < 3)
             return;
-        const ToScreen screen(feature, layer);
+        const ToScreen screen(layer);
         render.BeginPath();
         render.AddPolygonPath(screen.ring(polygon.GetExteriorRing()));
         for (const CCoordSequence& hole : polygon.GetInteriorRings())
@@ -111,25 +132,25 @@ void DrawFeature(const CFeature& feature, const CGeoLayer& layer, CGeoRender& re
 
 void DrawFeature(const CFeature& feature, const CGeoLayer& layer, QPainter& painter)
 {
+    const auto draw = [&painter](const std::vector<LinePiece>& pieces) {
+        for (const LinePiece& piece : pieces)
+            painter.drawPolyline(piece.points);
+    };
     switch (feature.GetType()) {
-    case FeatureType::Point:
-        painter.drawRect(symbolBox(layer.Ds2Dev(static_cast<const CGeoPoint&>(feature).GetPosition()),
-                                   layer.GetGeoMap().GetRender().GetCurPointSize()));
+    case FeatureType::Point: {
+        const QPointF place = layer.Ds2Dev(static_cast<const CGeoPoint&>(feature).GetPosition());
+        if (isPlace(place))
+            painter.drawRect(symbolBox(place, layer.GetGeoMap().GetRender().GetCurPointSize()));
         return;
+    }
     case FeatureType::PolyLine:
-        for (const QPolygonF& part :
-             ToScreen(feature, layer).line(static_cast<const CGeoPolyLine&>(feature).GetCoordPairs()))
-            painter.drawPolyline(part);
-        return;
+        return draw(ToScreen(layer).line(static_cast<const CGeoPolyLine&>(feature).GetCoordPairs()));
     case FeatureType::Polygon: {
         const auto& polygon = static_cast<const CGeoPolygon&>(feature);
-        const ToScreen screen(feature, layer);
-        for (const QPolygonF& part : screen.line(polygon.GetExteriorRing()))
-            painter.drawPolyline(part);
-        for (const CCoordSequence& hole : polygon.GetInteriorRings()) {
-            for (const QPolygonF& part : screen.line(hole))
-                painter.drawPolyline(part);
-        }
+        const ToScreen screen(layer);
+        draw(screen.line(polygon.GetExteriorRing()));
+        for (const CCoordSequence& hole : polygon.GetInteriorRings())
+            draw(screen.line(hole));
         return;
     }
     case FeatureType::None:
@@ -163,14 +184,17 @@ public:
     bool placeAt(const QPointF& anchor, double symbolSize)
     {
         constexpr int longestName = 64; // characters; anything longer is no name
-        return first.size() > longestName || place(layOut(), anchor, int(style.FontOffset + symbolSize / 2));
+        return first.size() > longestName || !isPlace(anchor) ||
+               place(layOut(), anchor, int(style.FontOffset + symbolSize / 2));
     }
 
     bool placeOnLine(const CGeoPolyLine& line)
     {
         if (line.GetCoordPairs().getSize() < 2)
             return false;
-        const QPolygonF points = ToScreen(line, layer).points(line.GetCoordPairs());
+        const QPolygonF points = ToScreen(layer).points(line.GetCoordPairs());
+        if (points.size() < 2)
+            return false;
         const QRectF screen = layer.GetGeoMap().GetClientBound();
         bool placed = false;
         if (!style.FontAline) {

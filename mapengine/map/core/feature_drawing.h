@@ -1,5 +1,6 @@
 #pragma once
 
+#include "mapengine/map/core/clip.h"
 #include "mapengine/map/core/geo_polygon.h"
 
 class CGeoLayer;
@@ -17,6 +18,8 @@ enum class DrawStauts
 /// Draws a feature of a layer where the map shows it, in the style that the renderer has.
 MAP_EXPORT void DrawFeature(const CFeature& feature, const CGeoLayer& layer, CGeoRender& render,
                             DrawStauts status = DrawStauts::Normal);
+/// Draws pieces of a line, with the dashes that the whole line has.
+MAP_EXPORT void DrawPieces(CGeoRender& render, const std::vector<LinePiece>& pieces);
 /// Draws its outline with the painter's pen, a point as a square of its symbol's size.
 MAP_EXPORT void DrawFeature(const CFeature& feature, const CGeoLayer& layer, QPainter& painter);
 

@@ -2,6 +2,7 @@
 
 #include "mapengine/map/core/geo_map.h"
 #include "mapengine/map/core/log_center.h"
+#include "mapengine/projection/converted_box.h"
 
 CGeoLayer::CGeoLayer(CGeoMap& map, const QString& name, LayerType type) : map(map), type(type), name(name) {}
 
@@ -62,7 +63,8 @@ PointD CGeoLayer::Ds2PJ(PointD point) const
             point.x = std::clamp(point.x, validBound.minX, validBound.maxX);
             point.y = std::clamp(point.y, validBound.minY, validBound.maxY);
         }
-        toMap->Convert(point);
+        if (!toMap->Convert(point))
+            point.Init();
     }
     return point;
 }
@@ -76,12 +78,23 @@ PointD CGeoLayer::PJ2Ds(PointD point) const
 
 RectB CGeoLayer::Ds2PJ(const RectB& box) const
 {
-    return box.valid ? RectB(Ds2PJ(box.GetLeftTop()), Ds2PJ(box.GetRightBottom())) : box;
+    if (!toMap)
+        return box;
+    return ConvertBox(box, [this](PointD& point) {
+        point = Ds2PJ(point);
+        return !point.IsNull();
+    });
 }
 
 RectB CGeoLayer::PJ2Ds(const RectB& box) const
 {
-    return box.valid ? RectB(PJ2Ds(box.GetLeftTop()), PJ2Ds(box.GetRightBottom())) : box;
+    if (!fromMap)
+        return box;
+    bool whole = false;
+    const RectB converted = ConvertBox(
+        box, [this](PointD& point) { return fromMap->Convert(point); }, &whole);
+    // Beyond what the layer's system knows, the map may show any part of it.
+    return whole || !validBound.valid ? converted : validBound;
 }
 
 QPointF CGeoLayer::Ds2Dev(const PointD& point) const

@@ -152,6 +152,7 @@ public:
     /// Takes up the present systems of the layer and the map.
     void MapProjUpdate();
 
+    /// The null point where the map cannot show it. Of a box, the part that it can.
     PointD Ds2PJ(PointD point) const;
     RectB Ds2PJ(const RectB& box) const;
     PointD PJ2Ds(PointD point) const;

@@ -41,7 +41,7 @@ void CGeoMap::SetClientBound(const QRect& area)
     view.size = area.size();
     view.place.originX += view.GetCenter().x() - before.x();
     view.place.originY += view.GetCenter().y() - before.y();
-    labels.SetLabelBound(view.size);
+    labels->SetLabelBound(view.size);
     drawing.SetSize(view.size);
     if (view.size.isEmpty() || !wantedBound.valid)
         return RedrawMap();
@@ -101,7 +101,7 @@ void CGeoMap::OnMouseMove(const MapMouse& mouse)
 {
     const MapMouse heard = hear(mouse);
     if (!heard.buttons && !dragged.isNull())
-        OnShow(); // a dialog that opened in the middle of the drag has had its release
+        BreakDrag(); // a dialog that opened in the middle of the drag has had its release
     if (!motion.IsZooming())
         tool.Call([&](CGeoTools& current) { current.OnMouseMove(heard); });
 }
@@ -149,7 +149,7 @@ void CGeoMap::OnMButtonUp(const MapMouse& mouse)
     tool.Call([&](CGeoTools& current) { current.OnMButtonUp(heard); });
 }
 
-void CGeoMap::OnShow()
+void CGeoMap::BreakDrag()
 {
     tool.Get()->BreakDrag();
     endDrag();
@@ -241,8 +241,8 @@ void CGeoMap::ShowLevel(int level, const PointD& center)
 
 bool CGeoMap::stepLevel(int step, bool animated)
 {
-    const int level = GetCurLevel() + step;
-    if (level != view.ClampLevel(level))
+    const int level = view.ClampLevel(GetCurLevel() + step);
+    if ((level - GetCurLevel()) * step <= 0)
         return false;
     if (animated)
         ShrinkLevel(level, view.GetCenter());
@@ -350,6 +350,23 @@ bool CGeoMap::ExportMap(const QString& path, QString* error)
     return writeFile(path, content, error);
 }
 
+QImage CGeoMap::ShowLayoutLevel(int level, const PointD& center, double factor)
+{
+    if (motion.IsZooming() || center.IsNull() || !(factor > 0))
+        return {};
+    drawing.Finish();
+    MapPlace place = view.PlaceAt(view.ClampLevel(level), center, view.GetCenter());
+    place.scaleX *= factor;
+    place.scaleY *= factor;
+    place.originX = view.GetCenter().x() - place.scaleX * center.x;
+    place.originY = view.GetCenter().y() + place.scaleY * center.y;
+    const MapPlace shown = std::exchange(view.place, place);
+    QImage layout = drawing.DrawLayout();
+    view.place = shown;
+    drawing.Redraw(); // what is known of the features drawn has to be that of the window
+    return layout;
+}
+
 bool CGeoMap::SetSymbolLib(const QString& name, const QString& sub)
 {
     const bool found = CRenderManager::GetRenderManager().Load(name, sub);
@@ -381,6 +398,7 @@ void CGeoMap::SetTool(std::unique_ptr<CGeoTools> newTool)
 {
     endDrag();
     tool.Set(std::move(newTool));
+    OnToolChanged();
 }
 
 void CGeoMap::SetTool(ToolType type)
@@ -403,6 +421,7 @@ void CGeoMap::OnMapToolReset()
 {
     endDrag();
     tool.Replace(std::make_unique<CPan>(*this));
+    OnToolChanged();
 }
 
 CursorType CGeoMap::SetCursorType(CursorType type)
@@ -450,6 +469,14 @@ void CGeoMap::RemoveAnimate(unsigned id)
 
 // The features that are shown
 
+void CGeoMap::SetLabelManager(std::unique_ptr<CLabelManager> manager)
+{
+    labels = std::move(manager);
+    labels->SetLabelBound(view.size);
+    RestartDrawing();
+    RedrawMap();
+}
+
 void CGeoMap::AddScreenCache(const CGeoLayer& layer, const CFeature& feature)
 {
     if (coordProvider)
@@ -460,7 +487,7 @@ void CGeoMap::AddScreenCache(const CGeoLayer& layer, const CFeature& feature)
 
 void CGeoMap::forgetDrawn()
 {
-    labels.Clear();
+    labels->Clear();
     screenCache.clear();
     if (coordProvider)
         coordProvider->AddFeature(nullptr, nullptr);

@@ -9,6 +9,7 @@
 #include "mapengine/map/core/map_drawing.h"
 #include "mapengine/map/core/map_motion.h"
 #include "mapengine/map/editing/current_tool.h"
+#include "mapengine/map/editing/undo_manager.h"
 
 /// A living map in a window: layers and tiles, seen at some place and level, with a tool that the mouse
 /// drives.
@@ -42,7 +43,9 @@ public:
     void OnMButtonDown(const MapMouse& mouse);
     void OnMButtonUp(const MapMouse& mouse);
     /// The window shows again. A drag that was under way when it was hidden has ended there.
-    void OnShow();
+    void OnShow() { BreakDrag(); }
+    /// Gives up a drag that is under way: its release will not come, or is to change nothing.
+    void BreakDrag();
     IMapHost* GetHost() const { return host; }
 
     // The view. What moves it has no effect while an animated zoom runs.
@@ -134,6 +137,10 @@ public:
     QImage ExportMap();
     /// Writes it to a file, whose ending says the format. On failure error says why.
     bool ExportMap(const QString& path, QString* error = nullptr);
+    /// For printing: layers and overlays as large as the window, around a point, at the scale of a level
+    /// times a factor. Without tiles, tool and marks; the ground is transparent. The window stays as it is.
+    /// Null while an animated zoom runs.
+    QImage ShowLayoutLevel(int level, const PointD& center, double factor);
 
     void SetMapBkColor(QRgb color) { drawing.background = color; }
     void SetWaterPrintString(const QString& text) { drawing.watermark = text; }
@@ -149,7 +156,8 @@ public:
     CGeoRender& GetRender() { return drawing.features; }
     CGeoRender& GetLabelRender() { return drawing.names; }
     CGeoRender& GetExternRender() { return drawing.overlay; }
-    CLabelManager& GetLabelManager() { return labels; }
+    CLabelManager& GetLabelManager() { return *labels; }
+    void SetLabelManager(std::unique_ptr<CLabelManager> manager);
     /// Line and fill type of selected features.
     int selectLineType = 7;
     int selectFillType = 2;
@@ -169,6 +177,8 @@ public:
     /// Where tools find the place that the mouse means. Null: the place under it.
     void SetCoordProvider(ICoordProvider* provider) { coordProvider = provider; }
     const ICoordProvider& GetCoordProvider() const;
+    /// What was changed with them and can be taken back.
+    CUnReDoManager& GetUnReManager() { return unReDo; }
     void BegineCaptureMouse();
     void EndCaptureMouse();
 
@@ -207,6 +217,8 @@ public:
     /// A click with the pan tool.
     virtual void OnMapPanClick() {}
     virtual void OnToolDone() {}
+    /// The map has another tool.
+    virtual void OnToolChanged() {}
     virtual void OnToolCancel() {}
     /// A tool has ended and there is none to return to: sets the pan tool.
     virtual void OnMapToolReset();
@@ -228,6 +240,8 @@ public:
     virtual void DrawUserData(CGeoRender& /*render*/) {}
     /// Above selections. Drawn anew by FreshExtern.
     virtual void OnDrawExtern(CGeoRender& /*render*/) {}
+    /// The same for hosts that have too much for a moment: the pass returned follows OnDrawExtern.
+    virtual std::unique_ptr<ILayerPass> DrawExternPass(CGeoRender& /*render*/) { return nullptr; }
     /// Above all that, drawn anew at every movement, and only within the painter's clip.
     virtual void OnDrawUserGraph(QPainter& painter);
     /// Above the tool, drawn at every painting of the window.
@@ -256,7 +270,7 @@ private:
     RectB limitBound;
     RectB wantedBound; ///< to be shown when the window has a size
     CGeoLayerList layers{*this};
-    CLabelManager labels;
+    std::unique_ptr<CLabelManager> labels = std::make_unique<CLabelManager>();
     struct Drawn
     {
         int layerId;
@@ -268,6 +282,7 @@ private:
     std::map<unsigned, std::unique_ptr<CGeoAnimate>> animations;
 
     CurrentTool tool;
+    CUnReDoManager unReDo{*this};
     ICoordProvider* coordProvider = nullptr;
     QPointF mousePixel;
     bool mouseCaptured = false;

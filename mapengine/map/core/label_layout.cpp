@@ -50,8 +50,10 @@ public:
             const auto number = [&](double part) {
                 return std::clamp((distances[i] + part * length - first) / step, double(next), double(count));
             };
-            const int last = int(std::floor(number(inside->second)));
-            for (next = int(std::ceil(number(inside->first))); next <= last && next < count; ++next)
+            const double from = std::ceil(number(inside->first)), to = std::floor(number(inside->second));
+            if (std::isnan(from + to))
+                continue; // too long to be measured
+            for (next = int(from); next <= to && next < count; ++next)
                 found.push_back(first + next * step);
         }
         return found;
@@ -97,7 +99,7 @@ double repetition(const LABEL_INFO& style, double length)
 std::vector<double> repeated(const MeasuredLine& line, const LABEL_INFO& style, const QRectF& screen)
 {
     const double step = repetition(style, line.length());
-    if (!(step > 0))
+    if (!(step > 0) || !std::isfinite(line.length()))
         return {};
     const int count = int(std::min(std::ceil(line.length() / step), 1e6)) - 1; // none at the very end
     return line.stations(screen, step, step, count);
@@ -194,7 +196,8 @@ std::vector<LabelRun> ScatterAlongLine(CGeoRender& render, const LABEL_INFO& sty
     const double count = double(characters.size()), interval = context.PixelsX(style.FontInterval),
                  pixel = context.Zoom();
     const MeasuredLine measured(line);
-    if (characters.empty() || count > longestName || measured.length() < (interval + 10 * pixel) * count)
+    if (characters.empty() || count > longestName || !std::isfinite(measured.length()) ||
+        measured.length() < (interval + 10 * pixel) * count)
         return {};
     std::vector<QRectF> sizes; // seen from the start of each baseline
     QSizeF largest;

@@ -10,31 +10,34 @@
 #include "mapengine/map/export.h"
 
 /// Keeps the names and point symbols of one redraw from covering each other. Rectangles are pixels of the
-/// map; what lies outside is free.
+/// map; what lies outside is free. Maps may be given one that decides otherwise (CGeoMap::SetLabelManager).
 class MAP_EXPORT CLabelManager
 {
 public:
-    void SetLabelBound(const QSize& size);
-    void Clear();
+    virtual ~CLabelManager() = default;
+
+    virtual void SetLabelBound(const QSize& size);
+    virtual void Clear();
 
     /// Finds room for a name. Its rectangle comes with the lower left corner at the anchor. The position is
     /// the wanted side of it (LABEL_INFO::LabelPos), 0 in the middle, -1 as it is; others are tried when
     /// adjust is set. Offset is the distance from the anchor.
-    std::optional<QRectF> TryShowLabel(const QRectF& rect, int offset, int position, bool adjust) const;
+    virtual std::optional<QRectF> TryShowLabel(const QRectF& rect, int offset, int position,
+                                               bool adjust) const;
     /// The same without looking whether anything is there.
     static std::optional<QRectF> PlaceLabel(const QRectF& rect, int offset, int position);
-    void InsertLabel(const QRectF& rect);
-    bool IsRectLabel(const QRectF& rect) const { return names.isTaken(rect); }
+    virtual void InsertLabel(const QRectF& rect);
+    virtual bool IsRectLabel(const QRectF& rect) const { return names.isTaken(rect); }
 
-    void InsertSymbol(const QRectF& rect) { symbols.take(rect); }
-    bool IsSymbolCover(const QRectF& rect) const { return symbols.isTaken(rect); }
+    virtual void InsertSymbol(const QRectF& rect) { symbols.take(rect); }
+    virtual bool IsSymbolCover(const QRectF& rect) const { return symbols.isTaken(rect); }
 
     /// Whether another feature of the layer shows the same name less than 256 pixels (at 96 DPI) away.
-    bool IsLabelDup(int layerId, int featureId, const QString& text, const QRectF& rect) const;
-    void InsertLabelDupInfo(int layerId, int featureId, const QString& text, const QRectF& rect);
+    virtual bool IsLabelDup(int layerId, int featureId, const QString& text, const QRectF& rect) const;
+    virtual void InsertLabelDupInfo(int layerId, int featureId, const QString& text, const QRectF& rect);
 
     /// Takes the surroundings of a point for it; false when another point of the layer has them.
-    bool InsertPointDensity(int layerId, const QPointF& point, const QSize& density);
+    virtual bool InsertPointDensity(int layerId, const QPointF& point, const QSize& density);
 
     /// Both lines of a name that is longer than a line may be: divided before a bracket, or in the middle.
     static std::pair<QString, QString> SplitLabel(const QString& text, int lineLength);

@@ -173,8 +173,8 @@ std::vector<MapPicture::Part> MapDrawing::askLayers()
     parts.push_back({this, std::make_unique<Drawn>([this] {
                          features.SetOutlineMode(OutlineBoth);
                          map.DrawUserData(features);
-                         drawWatermark();
                      })});
+    parts.push_back({this, std::make_unique<Drawn>([this] { drawWatermark(); })});
     return parts;
 }
 
@@ -186,12 +186,39 @@ std::vector<MapPicture::Part> MapDrawing::askOverlays()
         if (layer->visible && layer->selectable && layer->InSight())
             parts.push_back({layer, layer->DrawSelect(overlay, map.GetViewBox())});
     }
+    parts.push_back({this, std::make_unique<Drawn>([this] { map.OnDrawExtern(overlay); })});
+    parts.push_back({this, map.DrawExternPass(overlay)});
     parts.push_back({this, std::make_unique<Drawn>([this] {
-                         map.OnDrawExtern(overlay);
                          if (CGeoTools* tool = map.GetCurToolObject())
                              tool->Draw(overlay);
                      })});
     return parts;
+}
+
+QImage MapDrawing::DrawLayout()
+{
+    QImage layout(picture.size(), QImage::Format_ARGB32_Premultiplied);
+    layout.fill(Qt::transparent);
+    if (layout.isNull())
+        return layout;
+    const auto draw = [](std::vector<MapPicture::Part> parts) {
+        parts.pop_back(); // the watermark, the tool
+        for (const MapPicture::Part& part : parts) {
+            if (!part.pass)
+                continue;
+            part.pass->Begin();
+            while (part.pass->Step()) {
+            }
+        }
+    };
+    clearLayers();
+    draw(askLayers());
+    prepare(overlay, map.GetPrintScale());
+    draw(askOverlays());
+    QPainter painter(&layout);
+    for (CGeoRender* render : {&features, &names, &overlay})
+        painter.drawImage(0, 0, render->GetRender()->GetImage());
+    return layout;
 }
 
 void MapDrawing::drawWatermark()

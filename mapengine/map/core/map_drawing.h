@@ -33,6 +33,8 @@ public:
 
     /// The picture as far as it is drawn.
     const QImage& GetPicture();
+    /// Layers and overlays at the map's present place, at once, without watermark and tool.
+    QImage DrawLayout();
 
     // What layers draw on: themselves, their names, and what lies above.
     CGeoRender features;

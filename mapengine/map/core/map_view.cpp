@@ -2,6 +2,7 @@
 
 #include <numbers>
 
+#include "mapengine/projection/converted_box.h"
 #include "mapengine/render/render_manager.h"
 
 namespace {
@@ -106,12 +107,16 @@ PointD MapView::BLtoPJ(PointD point) const
 
 RectB MapView::PJtoBL(const RectB& box) const
 {
-    return box.valid ? RectB(PJtoBL(box.GetLeftTop()), PJtoBL(box.GetRightBottom())) : RectB();
+    if (!projection)
+        return box;
+    return ConvertBox(box, [this](PointD& point) { return projection->PJtoBL(point); });
 }
 
 RectB MapView::BLtoPJ(const RectB& box) const
 {
-    return box.valid ? RectB(BLtoPJ(box.GetLeftTop()), BLtoPJ(box.GetRightBottom())) : RectB();
+    if (!projection)
+        return box;
+    return ConvertBox(box, [this](PointD& point) { return projection->BLtoPJ(point); });
 }
 
 /// Where a scale can be measured: in the map's data, else in what the window shows, else, far away from all,
@@ -128,8 +133,8 @@ double MapView::GetGroundResolution(const RectB& measured) const
 {
     const RectB box = measurable(measured);
     const double latitude = PJtoBL(DevtoPJ(QPointF(GetCenter()))).y;
-    const RectB degrees = PJtoBL(box);
-    return degrees.Width() * metresPerDegree * std::cos(latitude * std::numbers::pi / 180) /
+    const double degrees = PJtoBL(box.GetRightBottom()).x - PJtoBL(box.GetLeftTop()).x;
+    return degrees * metresPerDegree * std::cos(latitude * std::numbers::pi / 180) /
            (box.Width() * place.scaleX);
 }
 

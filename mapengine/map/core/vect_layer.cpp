@@ -65,6 +65,8 @@ void CGeoVectLayer::SetDataProvider(std::shared_ptr<CGeoDataProvider> newProvide
     opening.cancel();
     GetGeoMap().RestartDrawing();
     provider = std::move(newProvider);
+    selection.clear();
+    history.End();
     setSource(source, dataset);
     MakeBound();
     MapProjUpdate();
@@ -112,12 +114,10 @@ bool CGeoVectLayer::UpdateAttribute(int id, const std::vector<FieldAttrib>& valu
 
 bool CGeoVectLayer::DeleteFeature(int id)
 {
-    if (!provider || !provider->GetFeatureById({id}).FetchNext())
-        return false;
-    GetGeoMap().OnFeatureRemove(id, *this);
-    if (!provider->RemoveFeature(id))
+    if (!provider || !provider->GetFeatureById({id}).FetchNext() || !provider->RemoveFeature(id))
         return false;
     selection.erase(id);
+    GetGeoMap().OnFeatureRemove(id, *this);
     return true;
 }
 

@@ -34,6 +34,8 @@ public:
     void SetDataProvider(std::shared_ptr<CGeoDataProvider> newProvider, const QString& source = {},
                          const QString& dataset = {});
     CGeoDataProvider* GetDataProvider() const { return provider.get(); }
+    /// Ends with the dataset that it shows.
+    const EditHistory& GetHistory() const { return history; }
 
     /// The attributes shown as first and second line of names. Where a store has no such attribute, features
     /// show their own texts. Without the first one there are no names, but in the decoration layer.
@@ -100,4 +102,5 @@ private:
     std::shared_ptr<CGeoDataProvider> provider;
     BackgroundRequest opening;
     std::set<int> selection;
+    EditHistory history;
 };

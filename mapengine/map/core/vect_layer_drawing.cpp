@@ -101,13 +101,11 @@ private:
         useOwnStyle(render, feature);
         const bool isPoint = feature.GetType() == FeatureType::Point;
         const QRectF symbol = isPoint ? symbolBox(feature) : QRectF();
-        if (isPoint && !hasRoom(symbol))
+        if (isPoint && (std::isnan(symbol.x()) || !hasRoom(symbol)))
             return;
         if (named && !drawName(feature) && isPoint && layer.symbolLabelSimul)
             return;
         DrawFeature(feature, layer, render);
-        if (isPoint)
-            map.GetLabelManager().InsertSymbol(symbol);
         map.AddScreenCache(layer, feature);
     }
 

@@ -16,8 +16,10 @@ void CPan::OnLButtonDown(const MapMouse& mouse)
 
 void CPan::OnMouseMove(const MapMouse& mouse)
 {
-    if (mouse.buttons & Qt::MiddleButton)
+    if (mouse.buttons & Qt::MiddleButton) {
+        last = mouse.point; // the left button goes on from there
         return CGeoTools::OnMouseMove(mouse);
+    }
     if (!(mouse.buttons & Qt::LeftButton) || GetPoints().empty())
         return;
     if (map.OffsetOrg(mouse.point - last))

@@ -33,6 +33,7 @@ void CGeoTileLayer::SetTileProvider(std::unique_ptr<CTileProvider> newProvider)
 {
     opening.cancel();
     ClearCache();
+    setFailing(false);
     provider = std::move(newProvider);
     bound = provider ? provider->GetBound(GetGeoMap().GetCurLevel()) : RectB();
     offset = {};
@@ -43,6 +44,12 @@ void CGeoTileLayer::SetTimeOut(std::chrono::milliseconds longest)
 {
     timeOut = longest;
     ClearCache();
+}
+
+void CGeoTileLayer::setFailing(bool now)
+{
+    if (std::exchange(failing, now) != now && failingChanged)
+        failingChanged(now);
 }
 
 void CGeoTileLayer::ClearCache()
@@ -110,10 +117,8 @@ void CGeoTileLayer::Draw(QPainter& painter, const RectB& part)
         tiles = std::make_unique<VisibleTiles>(
             provider, HttpOptions{.timeout = timeOut, .userAgent = userAgent},
             [this](const TileId& tile) { GetGeoMap().FreshDynamic(pixelsOf(tile)); }, tileZoom());
-        tiles->failingChanged = [this](bool failing) {
-            if (failingChanged)
-                failingChanged(failing);
-        };
+        tiles->failing = failing;
+        tiles->failingChanged = [this](bool now) { setFailing(now); };
     }
     const int level = fittingLevel();
     shift = currentOffset(level);
@@ -121,7 +126,7 @@ void CGeoTileLayer::Draw(QPainter& painter, const RectB& part)
     tiles->Show(level, tilesIn(level, QRectF(map.GetClientBound())));
 
     painter.save();
-    painter.setOpacity(opacity);
+    painter.setOpacity(transparency / 255.0);
     for (const TileId& tile : tilesIn(level, map.PJtoDev(part)).OnLevel(level))
         drawTile(painter, tile);
     painter.restore();
@@ -169,8 +174,9 @@ QRect CGeoTileLayer::pixelsOf(const TileId& tile) const
 {
     const QRectF area = Ds2Dev(provider->GetTileBound(tile)).translated(shift);
     const auto edge = [](double value) {
+        constexpr double far = 1e9; // after a jump, tiles come from where the map was
         // Half a pixel is where most maps lie, with tiny errors to both sides.
-        return int(std::floor(value + 0.5 + 1e-3));
+        return int(std::floor(std::clamp(value, -far, far) + 0.5 + 1e-3));
     };
     return {QPoint(edge(area.left()), edge(area.top())),
             QPoint(edge(area.right()) - 1, edge(area.bottom()) - 1)};

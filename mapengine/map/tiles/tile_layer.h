@@ -23,11 +23,14 @@ public:
     CTileProvider* GetTileProvider() const { return provider.get(); }
     /// How long a server may take for a tile.
     void SetTimeOut(std::chrono::milliseconds longest);
+    std::chrono::milliseconds GetTimeOut() const { return timeOut; }
     /// From 0, invisible, to 255.
-    void SetTransparent(int alpha) { opacity = alpha / 255.0; }
+    void SetTransparent(int alpha) { transparency = std::clamp(alpha, 0, 255); }
+    int GetTransparent() const { return transparency; }
     /// Moves the tiles by these pixels of theirs on level 19, by half of them on level 18 and so on. Sources
     /// with an offset of a known type are moved by that instead.
     void SetOffset(const QPoint& pixels) { offset = pixels; }
+    QPoint GetOffset() const { return offset; }
     /// Called when no tile comes any more, which are asked for on and on, and when the next one has come.
     std::function<void(bool failing)> failingChanged;
     /// Lets go of all tiles; the next redraw asks for them anew.
@@ -43,6 +46,7 @@ public:
     void Draw(QPainter& painter, const RectB& part) override;
 
 private:
+    void setFailing(bool now);
     int fittingLevel() const;
     QPointF currentOffset(int level) const;
     TileRange tilesIn(int level, const QRectF& pixels) const;
@@ -54,7 +58,8 @@ private:
     std::unique_ptr<VisibleTiles> tiles; ///< made for the first drawing
     BackgroundRequest opening;
     std::chrono::milliseconds timeOut{15000};
-    double opacity = 1;
+    int transparency = 255;
+    bool failing = false;
     QPoint offset;
     QPointF shift; ///< of the tiles that are being drawn, in pixels
 };

@@ -101,10 +101,9 @@ void VisibleTiles::receive(const TileAnswer& answer)
 void VisibleTiles::countFailure(bool failed)
 {
     constexpr int many = 8;
-    const bool before = failuresInRow >= many;
     failuresInRow = failed ? failuresInRow + 1 : 0;
-    const bool now = failuresInRow >= many;
-    if (now != before && failingChanged)
+    const bool now = failed && (failing || failuresInRow >= many);
+    if (std::exchange(failing, now) != now && failingChanged)
         failingChanged(now);
 }
 

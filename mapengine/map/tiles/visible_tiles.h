@@ -21,7 +21,8 @@ public:
                  double zoom = 0);
     double GetZoom() const { return zoom; }
 
-    /// Called when no tile comes any more, and when the next one has come.
+    /// No tile comes any more. Changes with many failures in a row, and with the next tile.
+    bool failing = false;
     std::function<void(bool failing)> failingChanged;
 
     /// While on, servers are not asked for tiles.

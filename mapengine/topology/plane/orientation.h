@@ -19,7 +19,8 @@ inline PointD reckonable(const PointD& place)
 double exactOrientation(const PointD& a, const PointD& b, const PointD& c);
 
 /// Twice the area of the triangle a, b, c: above 0 when c lies to the left of the way from a to b, below 0 to
-/// the right. The sign is always exact, and so 0 means on the line.
+/// the right. Only the sign is always exact, and so 0 means on the line; of an area that is small beside its
+/// sides, the size may be a rounding error.
 inline double orientation(const PointD& a, const PointD& b, const PointD& c)
 {
     const double left = (a.x - c.x) * (b.y - c.y);

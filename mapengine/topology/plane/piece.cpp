@@ -100,9 +100,12 @@ Contact Contact::of(const Piece& first, const Piece& second)
     };
     if (contact.kinds == 0 && areAcross(secondA, secondB) && areAcross(firstA, firstB)) {
         contact.kinds = Crossing;
-        // The same place, whichever of the two comes first.
+        // Along the shorter one, where a wrong part of the way is the smallest error. And the same place,
+        // whichever of the two comes first.
         const int order = first.a.compareTo(second.a);
-        const bool alongFirst = order < 0 || (order == 0 && first.b.compareTo(second.b) < 0);
+        const bool alongFirst = first.length != second.length
+                                    ? first.length < second.length
+                                    : order < 0 || (order == 0 && first.b.compareTo(second.b) < 0);
         contact.place =
             alongFirst ? crossing(first, firstA, firstB, second) : crossing(second, secondA, secondB, first);
     }

@@ -245,9 +245,10 @@ void FeaturesTest::clipping()
 {
     const QRectF box(0, 0, 10, 10);
     const QPolygonF zigzag{{-5, 5}, {5, 5}, {5, 15}, {8, 15}, {8, 5}, {20, 5}, {20, 8}, {9, 8}};
-    const std::vector<QPolygonF> pieces = ClipLineToBox(zigzag, box);
-    QCOMPARE(pieces, (std::vector<QPolygonF>{
-                         {{0, 5}, {5, 5}, {5, 10}}, {{8, 10}, {8, 5}, {10, 5}}, {{10, 8}, {9, 8}}}));
+    const std::vector<LinePiece> pieces = ClipLineToBox(zigzag, box);
+    QCOMPARE(pieces,
+             (std::vector<LinePiece>{
+                 {5, {{0, 5}, {5, 5}, {5, 10}}}, {28, {{8, 10}, {8, 5}, {10, 5}}}, {58, {{10, 8}, {9, 8}}}}));
     QVERIFY(ClipLineToBox(QPolygonF{{-5, 5}, {5, 16}}, box).empty());
 
     const QPolygonF around{{-90, -90}, {90, -90}, {90, 90}, {-90, 90}, {-90, -90}};

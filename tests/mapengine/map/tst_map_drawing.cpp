@@ -1,7 +1,9 @@
 // How a map is drawn while its window lives on, and what of its features can be seen.
 
+#include "mapengine/map/core/geo_collection.h"
 #include "mapengine/map/core/geo_point.h"
 #include "mapengine/map/core/geo_polygon.h"
+#include "mapengine/map/core/geo_polyline.h"
 #include "mapengine/map/core/mem_data_provider.h"
 #include "mapengine/map/core/vect_layer.h"
 #include "mapengine/map/core/wrapping_visitors.h"
@@ -113,6 +115,10 @@ private slots:
     void overlaysByThemselves();
     void crowdedPoints();
     void namesOfStoresAndFeatures();
+    void namesKeepClearOfSymbols();
+    void endlessLines();
+    void dashesMoveWithTheMap();
+    void printsAtAnotherScale();
 };
 
 void MapDrawingTest::inSlices()
@@ -305,6 +311,86 @@ void MapDrawingTest::namesOfStoresAndFeatures()
     QVERIFY(width() > 0 && width() < 30);
     layer.minLabelLevel = 1;
     QCOMPARE(width(), 0);
+}
+
+void MapDrawingTest::namesKeepClearOfSymbols()
+{
+    BusyMap map;
+    CGeoVectLayer& layer = addStore(map);
+    CGeoMultiPoint points;
+    points.AddFeature(std::make_unique<CGeoPoint>(PointD(-50, 0)));
+    points.AddFeature(std::make_unique<CGeoPoint>(PointD(50, 0)));
+    layer.AddFeature(points);
+    map.RedrawMap();
+    map.FinishDrawing();
+    const auto isTaken = [&](double x) {
+        return map.GetLabelManager().IsSymbolCover(QRectF(map.PJtoDev(PointD(x, 0)), QSizeF(1, 1)));
+    };
+    QVERIFY(isTaken(-50) && isTaken(50) && !isTaken(0));
+
+    // Another manager decides instead.
+    class NoRoom : public CLabelManager
+    {
+        std::optional<QRectF> TryShowLabel(const QRectF&, int, int, bool) const override { return {}; }
+    };
+    const QImage nameless = map.ExportMap();
+    layer.labelField = u"name"_s;
+    map.RedrawMap();
+    QVERIFY(map.ExportMap() != nameless);
+    map.SetLabelManager(std::make_unique<NoRoom>());
+    QCOMPARE(map.ExportMap(), nameless);
+}
+
+void MapDrawingTest::endlessLines()
+{
+    BusyMap map;
+    CGeoVectLayer& layer = addStore(map);
+    layer.labelField = u"name"_s;
+    for (const double far : {1e18, 1e300, 1.7e308}) {
+        CGeoPolyLine line(CCoordSequence({{far, 3}, {-far, -far}, {-far, far}}));
+        layer.AddFeature(line);
+    }
+    for (const bool scattered : {false, true}) {
+        for (const int repeated : {0, 50}) {
+            layer.labelInfo.FontAline = true;
+            layer.labelInfo.LabelScatter = scattered;
+            layer.labelInfo.LabelRepeat = repeated;
+            map.RedrawMap();
+            map.FinishDrawing();
+        }
+    }
+}
+
+/// Also those of a line that begins and ends far away.
+void MapDrawingTest::dashesMoveWithTheMap()
+{
+    BusyMap map;
+    map.versionMark = false;
+    CGeoVectLayer& layer = addStore(map);
+    layer.layerStyle.LineStyle = 2;
+    layer.layerStyle.LineWidth = 3;
+    CGeoPolyLine line(CCoordSequence({{-1000.5, 0}, {1000, 0}}));
+    layer.AddFeature(line);
+    map.RedrawMap();
+    const QRect inside(20, 80, 150, 40);
+    const QImage before = map.ExportMap().copy(inside);
+    map.OffsetMap(5, 0);
+    QCOMPARE(map.ExportMap().copy(inside.translated(5, 0)), before);
+    QVERIFY(map.ExportMap().copy(inside) != before); // it has dashes
+}
+
+void MapDrawingTest::printsAtAnotherScale()
+{
+    BusyMap map;
+    addSquares(addStore(map), 1); // 40 pixels wide
+    map.RedrawMap();
+    const QImage shown = map.ExportMap();
+    const QImage layout = map.ShowLayoutLevel(1, {20, 0}, 3);
+    QCOMPARE(layout.size(), shown.size());
+    QCOMPARE(layout.pixel(95, 100), red);
+    QCOMPARE(layout.pixel(105, 100), 0u); // right of the square, whose edge is in the middle
+    QCOMPARE(layout.pixel(95, 45), red);
+    QCOMPARE(map.ExportMap(), shown);
 }
 
 QTEST_MAIN(MapDrawingTest)

@@ -3,6 +3,7 @@
 #include "mapengine/map/core/geo_point.h"
 #include "mapengine/map/core/geo_polygon.h"
 #include "mapengine/map/core/geo_polyline.h"
+#include "mapengine/map/core/mem_data_provider.h"
 #include "mapengine/map/core/vect_layer.h"
 #include "tests/mapengine/map/map_on_paper.h"
 #include "tests/testing/test.h"
@@ -55,6 +56,7 @@ class MapLayersTest : public Test
 private slots:
     void order_();
     void projectionOfTheFirst();
+    void systemsTurnedAgainstEachOther();
     void crossingLayers();
     void scaleRange();
     void editsAndSelection();
@@ -113,6 +115,44 @@ void MapLayersTest::projectionOfTheFirst()
     QVERIFY(!map.GetSpatialRef());
 }
 
+/// Degrees on a map of another meridian, where north is not quite up.
+void MapLayersTest::systemsTurnedAgainstEachOther()
+{
+    MapOnPaper map({800, 600});
+    map.SetProject(u"+proj=tmerc +lat_0=0 +lon_0=114 +k=1 +x_0=500000 +y_0=0 +ellps=GRS80 +units=m"_s);
+    CGeoVectLayer* degrees = map.GetGeoLayerList()->AddLayer(
+        CGeoVectLayer::CreateMemLayer(map, u"layer"_s, CProjection::CreateProjection(4326)->GetDefinition()));
+    degrees->MapProjUpdate();
+    map.SetLevelScale(1, 0.01);
+    map.ShowLevelInBL(1, {117, 35});
+    const RectB searched = degrees->PJ2Ds(map.GetViewBox());
+    for (int x = 0; x <= 800; x += 10) {
+        for (const int y : {1, 599})
+            QVERIFY(searched.ptInRect(degrees->Dev2Ds(QPointF(x, y))));
+    }
+    const RectB view = map.PJtoBL(map.GetViewBox());
+    QVERIFY(view.ptInRect(map.PJtoBL(map.DevtoPJ(QPointF(400, 0.1)))));
+
+    // The pole lies nowhere on this one: what reaches there ends before it.
+    map.SetProject(u"+proj=lcc +lat_1=25 +lat_2=47 +lat_0=0 +lon_0=105 +ellps=GRS80 +units=m"_s);
+    CCoordSequence coast;
+    for (int lng = -180; lng <= 180; lng += 10)
+        coast.insert(lng, -70);
+    coast.insert(180, -90);
+    coast.insert(-180, -90);
+    coast.insert(-180, -70);
+    CGeoPolygon antarctica(coast);
+    QVERIFY(degrees->AddFeature(antarctica));
+    map.SetLevelScale(1, 1e-4);
+    map.ShowLevelInBL(1, {105, 30});
+    map.SetWaterPrintString({});
+    map.versionMark = false;
+    const QImage shown = map.ExportMap();
+    QCOMPARE(shown.pixel(400, 300), 0xffffffff);
+    QCOMPARE(shown.pixel(400, 590), 0xffffffff);
+    QVERIFY(degrees->Ds2PJ(PointD(105, -90)).IsNull());
+}
+
 void MapLayersTest::crossingLayers()
 {
     CGeoMap map;
@@ -165,6 +205,20 @@ void MapLayersTest::editsAndSelection()
     QCOMPARE(map.GetGeoLayerList()->GetSelectLayer(), -1);
     layer.ReverseSelect();
     QCOMPARE(layer.GetSelectFeatureCount(), 0);
+
+    // A store that keeps what it should remove
+    class Keeping : public CGeoMemDataProvider
+    {
+        bool RemoveFeature(int) override { return false; }
+    };
+    layer.SelectFeature(a);
+    auto keeping = std::make_unique<Keeping>();
+    keeping->BuildRTreeSpatialIndex();
+    layer.SetDataProvider(std::move(keeping));
+    QCOMPARE(layer.GetSelectFeatureCount(), 0); // its features are others
+    const int kept = add(layer, CGeoPoint({1, 1}));
+    map.heard.clear();
+    QVERIFY(!layer.DeleteFeature(kept) && map.heard.isEmpty());
 }
 
 void MapLayersTest::hits()

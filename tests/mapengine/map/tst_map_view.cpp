@@ -84,6 +84,11 @@ void MapViewTest::levels()
     QVERIFY(!map.DownLevel(false) && map.UpLevel(false));
     QVERIFY(near(map.GetScreenCenter(), {10, 20}));
 
+    map.SetLevel(9);
+    map.SetLevelCount(7);
+    QVERIFY(!map.UpLevel(false) && map.DownLevel(false)); // from a level that is there no more
+    QCOMPARE(map.GetCurLevel(), 7);
+
     map.SetGeoMapScale(10000, 5);
     QVERIFY(std::abs(map.GetPrintScale() - 10000) < 1e-6);
     QCOMPARE(map.GetLevelScale(6), 2 * map.GetLevelScale(5));

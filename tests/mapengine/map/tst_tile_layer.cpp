@@ -126,6 +126,7 @@ private slots:
     void liesUnderData_data();
     void liesUnderData();
     void growsWithTheResolution();
+    void tellsWhenTilesComeAgain();
     void showsPlatformMap();
 
 private:
@@ -202,6 +203,39 @@ void TestTileLayer::growsWithTheResolution()
             different += std::abs(qGray(common.pixel(x, y)) - qGray(fine.pixel(x, y))) > 64;
     }
     QVERIFY2(different < 5, QByteArray::number(different));
+}
+
+/// Also when the layer has let go of its tiles meanwhile.
+void TestTileLayer::tellsWhenTilesComeAgain()
+{
+    class Unreliable : public MarkedTiles
+    {
+    public:
+        explicit Unreliable(std::shared_ptr<std::atomic<bool>> works)
+            : MarkedTiles(CTMSTileProvider::CreateTiandiMap(), {}), works(std::move(works))
+        {
+        }
+        QImage Load(const TileId& tile, HttpClient& http, QString& error) const override
+        {
+            return *works ? MarkedTiles::Load(tile, http, error) : QImage();
+        }
+
+    private:
+        std::shared_ptr<std::atomic<bool>> works;
+    };
+    MapOnPaper map(QSize(1000, 800));
+    auto* tiles = map.GetGeoLayerList()->AddLayer(std::make_unique<CGeoTileLayer>(map, u"tiles"_s));
+    bool failing = false;
+    tiles->failingChanged = [&](bool now) { failing = now; };
+    const auto works = std::make_shared<std::atomic<bool>>(false);
+    tiles->SetTileProvider(std::make_unique<Unreliable>(works));
+    map.AdjustToTileLayer(*tiles);
+    map.ShowLevelInBL(15, townCenter);
+    QTRY_VERIFY((map.Paint(), failing));
+    tiles->ClearCache();
+    *works = true;
+    map.RedrawMap();
+    QTRY_VERIFY((map.Paint(), !failing));
 }
 
 void TestTileLayer::showsPlatformMap()

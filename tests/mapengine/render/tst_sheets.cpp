@@ -45,6 +45,7 @@ public:
     /// The middle of the next sample.
     QPointF next(const QString& name)
     {
+        finish();
         const QPointF corner(count % columns * cell.width(), count / columns * cell.height());
         ++count;
         render.SetLabelStyle(1, 0);
@@ -52,14 +53,26 @@ public:
         render.SetLabelFrontColor(0xff707070);
         const QPointF below = zoom * (corner + QPointF(cell.width() / 2.0, cell.height() - 4));
         render.DrawString(below.x(), below.y(), name, {.align = AlignBottom});
+        place = QRectF(zoom * corner, zoom * QSizeF(cell)).toRect();
+        before = render.GetRender()->GetImage().copy(place);
+        last = name;
         return zoom * (corner + QPointF(cell.width() / 2.0, cell.height() / 2.0 - 6));
+    }
+    void finish()
+    {
+        if (count > 0 && differingSquare(render.GetRender()->GetImage().copy(place), before).isEmpty())
+            unseen << last;
     }
 
     CGeoRender render;
     const double zoom;
+    QStringList unseen; ///< samples without which the sheet would pass as the same
 
 private:
     int count = 0;
+    QString last;
+    QRect place;
+    QImage before;
 };
 
 } // namespace
@@ -168,6 +181,9 @@ void SheetsTest::symbols()
                               {.angle = -30, .align = AlignCenter});
         }
     }
+    sheet.finish();
+    // Fences are white: they can be seen on the street map.
+    QCOMPARE(sheet.unseen, QStringList{library == testLibrary ? u"nothing"_s : u"围栏 Fence"_s});
     comparePicture(render.GetRender()->GetImage(),
                    u"%1symbols_%2.png"_s.arg(library == testLibrary ? u""_s : u"map_"_s).arg(dpi));
 }

@@ -299,6 +299,8 @@ void SymbolsTest::points()
     QCOMPARE(draw(), QPoint(12, 12));
     render.SetPointType(2034, 0);
     QVERIFY(render.GetPointBound()->height() > 8);
+    render.SetPointType(2006, 0); // a part at a smaller scale takes as much room as its shape
+    QVERIFY(std::abs(render.GetCurPointSize() - 12) < 0.5);
 }
 
 void SymbolsTest::markers()

@@ -107,6 +107,30 @@ std::pair<Shape, Shape> RandomShapes::pair()
     return shapes;
 }
 
+std::pair<Shape, Shape> RandomShapes::pairAcrossShortEdge()
+{
+    const auto along = [this](double length) {
+        const double angle = std::uniform_real_distribution<double>(0, 2 * std::numbers::pi)(random);
+        return PointD(length * std::cos(angle), length * std::sin(angle));
+    };
+    const PointD corner = below(2) ? place() : PointD(), edge = along(std::pow(10, -6 - below(5)));
+    const PointD crossing(corner.x + edge.x / 2, corner.y + edge.y / 2), way = along(1);
+    const auto onWay = [&](double distance) {
+        return PointD(crossing.x + way.x * distance, crossing.y + way.y * distance);
+    };
+    CCoordSequence first({corner, PointD(corner.x + edge.x, corner.y + edge.y), place()});
+    CCoordSequence second({onWay(-1 - below(9)), onWay(1 + below(20)), place()});
+    for (CCoordSequence* ring : {&first, &second}) {
+        if (below(2))
+            ring->insert(place());
+        ring->insert(PointD(ring->getStart()));
+    }
+    std::pair<Shape, Shape> shapes;
+    shapes.first.polygons.push_back({first, {}});
+    shapes.second.polygons.push_back({second, {}});
+    return shapes;
+}
+
 std::vector<PointD> RandomShapes::placesAround(const Shape& shape, int count)
 {
     RectB box = shape.envelope();

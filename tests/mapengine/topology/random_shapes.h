@@ -13,6 +13,9 @@ public:
 
     /// Two shapes in one coordinate system.
     std::pair<Shape, Shape> pair();
+    /// Two polygons, of which a long edge of the second crosses one of the first that is 1e-7 to 1e-11 as
+    /// long.
+    std::pair<Shape, Shape> pairAcrossShortEdge();
     /// Places in and around a shape.
     std::vector<PointD> placesAround(const Shape& shape, int count);
     /// A shape with its rings and lines the other way round and its parts in another order.

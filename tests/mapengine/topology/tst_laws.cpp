@@ -4,6 +4,7 @@
 #include "tests/testing/test.h"
 
 /// What must hold for any shapes, tried on random ones. DUNMARROW_SEED=number repeats a run.
+/// DUNMARROW_ROUNDS=number makes the one with short edges longer.
 class LawsTest : public Test
 {
     Q_OBJECT
@@ -11,6 +12,7 @@ class LawsTest : public Test
 private slots:
     void initTestCase();
     void overlaysAndRelationsAgree();
+    void longEdgesCrossShortOnes();
     void buffersReachTheirDistance();
     void crowdedCrossingsComeToRest();
 
@@ -35,6 +37,21 @@ void LawsTest::overlaysAndRelationsAgree()
         std::string law = brokenLaw(a, b, random.placesAround(both, 10));
         if (law.empty() && i % 8 == 0 && !areSameOverlays(a, b, random.rearranged(a), random.rearranged(b)))
             law = "results do not depend on order and direction";
+        QVERIFY2(law.empty(), (law + "\nA: " + a.text() + "\nB: " + b.text()).c_str());
+    }
+}
+
+void LawsTest::longEdgesCrossShortOnes()
+{
+    RandomShapes random(seed);
+    const int rounds = qEnvironmentVariableIsSet("DUNMARROW_ROUNDS")
+                           ? qEnvironmentVariableIntValue("DUNMARROW_ROUNDS")
+                           : 3000;
+    for (int i = 0; i < rounds; ++i) {
+        const auto [a, b] = random.pairAcrossShortEdge();
+        Shape both = a;
+        both.append(b);
+        const std::string law = brokenLaw(a, b, random.placesAround(both, 10));
         QVERIFY2(law.empty(), (law + "\nA: " + a.text() + "\nB: " + b.text()).c_str());
     }
 }

@@ -1,0 +1,59 @@
+#include "mapengine/map/editing/undo_manager.h"
+
+#include "mapengine/map/core/geo_map.h"
+#include "mapengine/map/editing/edit_commands.h"
+
+CUnReDoManager::CUnReDoManager(CGeoMap& map) : map(map) {}
+
+CUnReDoManager::~CUnReDoManager() = default;
+
+void CUnReDoManager::AddCmd(std::unique_ptr<CGeoCommand> command)
+{
+    done.push_back(std::move(command));
+    undone.clear();
+}
+
+void CUnReDoManager::Clear()
+{
+    done.clear();
+    undone.clear();
+}
+
+void CUnReDoManager::forgetEnded()
+{
+    for (Steps* steps : {&done, &undone})
+        std::erase_if(*steps, [](const auto& command) { return !command->Holds(); });
+}
+
+bool CUnReDoManager::CanUndo()
+{
+    forgetEnded();
+    return !done.empty();
+}
+
+bool CUnReDoManager::CanRedo()
+{
+    forgetEnded();
+    return !undone.empty();
+}
+
+bool CUnReDoManager::Undo()
+{
+    return step(done, undone, &CGeoCommand::Undo);
+}
+
+bool CUnReDoManager::Redo()
+{
+    return step(undone, done, &CGeoCommand::Redo);
+}
+
+bool CUnReDoManager::step(Steps& from, Steps& to, bool (CGeoCommand::*change)())
+{
+    map.BreakDrag();
+    forgetEnded();
+    if (from.empty() || !(*from.back().*change)())
+        return false;
+    to.push_back(std::move(from.back()));
+    from.pop_back();
+    return true;
+}

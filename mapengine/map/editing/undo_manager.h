@@ -1,0 +1,41 @@
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "mapengine/map/export.h"
+
+class CGeoCommand;
+class CGeoMap;
+
+/// The steps that can be taken back, and those that can be taken again. Each map has one. Steps go with their
+/// layer or its store, and when an edit is cancelled or cannot be committed: then those of all layers whose
+/// datasets share that edit. Hosts redraw the map afterwards.
+class MAP_EXPORT CUnReDoManager
+{
+public:
+    explicit CUnReDoManager(CGeoMap& map);
+    ~CUnReDoManager();
+
+    /// Records a change. What could be taken again is forgotten.
+    void AddCmd(std::unique_ptr<CGeoCommand> command);
+
+    // These first give up a drag that is under way. False when there is no step, and when a store refuses it:
+    // then it stays where it was.
+    bool Undo();
+    bool Redo();
+
+    bool CanUndo();
+    bool CanRedo();
+    void Clear();
+
+private:
+    using Steps = std::vector<std::unique_ptr<CGeoCommand>>;
+
+    void forgetEnded();
+    bool step(Steps& from, Steps& to, bool (CGeoCommand::*change)());
+
+    CGeoMap& map;
+    Steps undone;
+    Steps done;
+};
