@@ -1,6 +1,10 @@
 # Every outside library, found once.
 
 find_package(Qt6 6.4 REQUIRED COMPONENTS Core Gui Widgets Network Multimedia Test)
+# Folders of one checkout in every command line would keep the compiler's cache from serving others.
+get_target_property(test_definitions Qt6::Test INTERFACE_COMPILE_DEFINITIONS)
+list(FILTER test_definitions EXCLUDE REGEX "QT_TESTCASE_(BUILD|SOURCE)DIR")
+set_target_properties(Qt6::Test PROPERTIES INTERFACE_COMPILE_DEFINITIONS "${test_definitions}")
 find_package(PROJ 9 REQUIRED CONFIG)
 find_package(SQLite3 REQUIRED)
 find_package(PostgreSQL REQUIRED)
