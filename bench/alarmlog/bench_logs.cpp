@@ -66,9 +66,12 @@ void listAlarms(CDunmarrowApp& app)
     QElapsedTimer time;
     time.start();
     query->click();
-    QTest::qWaitFor([list] { return list->count() > 0; }, 60'000);
+    const bool began = QTest::qWaitFor([list] { return list->count() > 0; }, 60'000);
     const qint64 first = time.elapsed();
-    QTest::qWaitFor([query] { return query->text() == LoadText(417); }, 300'000);
+    if (!began || !QTest::qWaitFor([query] { return query->text() == LoadText(417); }, 300'000)) {
+        std::puts("the alarms did not come");
+        return;
+    }
     std::printf("%d alarms: the first after %lld ms, all after %lld ms; the window stood still for %lld ms\n",
                 list->count(), first, time.elapsed(), pauses.longest);
 }
@@ -122,7 +125,8 @@ int main(int argc, char* argv[])
              .signedIn)
         return 1;
     app.deviceTree.load();
-    QTest::qWaitFor([&app] { return !app.deviceTree.nodes().empty(); }, 30'000);
+    if (!QTest::qWaitFor([&app] { return !app.deviceTree.nodes().empty(); }, 30'000))
+        return 1;
     listAlarms(app);
     pageLocalLog();
     platform.kill();
