@@ -288,7 +288,7 @@ std::vector<AlarmEvent> Past::pastAlarms()
 std::vector<ActionEvent> Past::pastActions() const
 {
     constexpr int types[] = {1, 2, 4, 8, 32, 64, 256};
-    constexpr int actionsADay = 200;
+    constexpr int actionsADay = 600;
     std::vector<ActionEvent> past;
     for (qint64 day = dayOf(first); day <= dayOf(started); ++day) {
         QRandomGenerator random(mixed(seed, day, 2));

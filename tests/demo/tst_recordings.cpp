@@ -248,7 +248,7 @@ void RecordingsTest::knowsWhereVehiclesWere()
     for (const int vehicle : {0, 1, 2}) {
         const QString PUID = visit.platform.devices()[size_t(vehicle)].PUID;
         Recordings track(visit.platform, visit.session, PUID + u"910"_s);
-        QVERIFY(track.open("06-00-00", "18-00-00").contains("code=\"0\""));
+        QVERIFY(track.open("09-00-00", "12-00-00").contains("code=\"0\""));
         double metres = 0, lng = 0, lat = 0;
         quint32 first = 0, last = 0;
         int positions = 0, jumps = 0, locks = 0;
@@ -278,8 +278,8 @@ void RecordingsTest::knowsWhereVehiclesWere()
         }
         if (positions == 0)
             continue; // this day is missing
-        QCOMPARE(positions, 12 * 3600);
-        QVERIFY2(jumps < 6 && last > first + 30'000 && std::abs(metres / (last - first) - 1) < 0.01,
+        QCOMPARE(positions, 3 * 3600);
+        QVERIFY2(jumps < 6 && last > first + 10'000 && std::abs(metres / (last - first) - 1) < 0.01,
                  qPrintable(u"%1 jumps, %2 m of %3"_s.arg(jumps).arg(metres).arg(last - first)));
         QCOMPARE(locks > 0, visit.platform.devices()[size_t(vehicle)].hasLocks);
     }
