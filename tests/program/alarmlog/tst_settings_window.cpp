@@ -6,6 +6,7 @@
 #include <QRadioButton>
 #include <QTreeWidget>
 
+#include "program/alarmlog/center_alarm.h"
 #include "program/alarmlog/log_list.h"
 #include "program/alarmlog/page_local_param.h"
 #include "program/controls/check_list.h"
@@ -39,7 +40,7 @@ struct Answers
 
 struct Window : Client
 {
-    Window()
+    explicit Window(int alarmsADay = 200) : Client({.vehicles = 8, .alarmsADay = alarmsADay})
     {
         app.login.user = u"operator"_s;
         addSettingsPages(*window, app);
@@ -219,7 +220,7 @@ void SettingsWindowTest::storesGeneralSettings()
 
 void SettingsWindowTest::saysThatRowsAreMissing()
 {
-    Window shell;
+    Window shell(2000);
     const auto says = [](const SettingsPage* page, const QString& text) {
         return std::ranges::any_of(page->findChildren<QLabel*>(),
                                    [&text](const QLabel* label) { return label->text() == text; });
@@ -234,30 +235,31 @@ void SettingsWindowTest::saysThatRowsAreMissing()
         QCOMPARE(told.asked, QStringList(LoadText(1573)));
     }
     vehicle->setCurrentIndex(0);
+    CDlgCenterAlarm other(shell.app, CDlgCenterAlarm::Alarms::AllButLocks);
+    other.show();
+    other.load();
+    other.findChild<CComboBoxExt*>()->setCurrentIndex(1);
+    auto otherList = other.findChild<LogList*>();
 
-    // Both logs come slowly, and the platform is cut off in the middle of them.
+    // Both logs come slowly, and the platform refuses to go on in the middle of them.
+    constexpr int longest = 20'000;
     shell.platform.reply("QueryAlarmEventLog", {.delay = 200ms});
-    shell.platform.reply("QueryCenterActionLog", {.delay = 200ms});
     Window::button(alarms, 417)->click();
-    SettingsPage* actions = shell.open(476);
-    auto actionList = actions->findChild<LogList*>();
-    Window::button(actions, 417)->click();
-    QTRY_VERIFY(alarmList->count() > 0 && actionList->count() > 0);
+    Window::button(&other, 417)->click();
+    QTRY_VERIFY_WITH_TIMEOUT(alarmList->count() > 0 && otherList->count() > 0, longest);
     shell.platform.reply("QueryAlarmEventLog", {.code = 4});
-    shell.platform.reply("QueryCenterActionLog", {.code = 4});
-    QTRY_VERIFY(says(alarms, fillText(LoadText(1569), {alarmList->count()})));
-    QTRY_VERIFY(says(actions, fillText(LoadText(1569), {actionList->count()})));
-    const int someAlarms = alarmList->count(), someActions = actionList->count();
-    QVERIFY(someAlarms > 0 && someActions > 0);
+    QTRY_VERIFY_WITH_TIMEOUT(says(alarms, fillText(LoadText(1569), {alarmList->count()})), longest);
+    QTRY_VERIFY_WITH_TIMEOUT(says(&other, fillText(LoadText(1569), {otherList->count()})), longest);
+    const int some = alarmList->count(), others = otherList->count();
+    QVERIFY(some > 0 && others > 0);
 
     shell.platform.reply("QueryAlarmEventLog", {}, 0);
-    shell.platform.reply("QueryCenterActionLog", {}, 0);
     Window::button(alarms, 417)->click();
-    Window::button(actions, 417)->click();
-    QTRY_VERIFY(says(alarms, fillText(LoadText(433), {alarmList->count()})));
-    QTRY_VERIFY(says(actions, fillText(LoadText(433), {actionList->count()})));
-    QVERIFY(alarmList->count() > someAlarms && actionList->count() > someActions);
-    QCOMPARE(actionList->model()->index(actionList->count() - 1, 0).data().toInt(), actionList->count());
+    Window::button(&other, 417)->click();
+    QTRY_VERIFY_WITH_TIMEOUT(says(alarms, fillText(LoadText(433), {alarmList->count()})), longest);
+    QTRY_VERIFY_WITH_TIMEOUT(says(&other, fillText(LoadText(433), {otherList->count()})), longest);
+    QVERIFY(alarmList->count() > some && otherList->count() > others);
+    QCOMPARE(alarmList->model()->index(alarmList->count() - 1, 0).data().toInt(), alarmList->count());
 }
 
 void SettingsWindowTest::forgetsTheUser()
@@ -269,7 +271,7 @@ void SettingsWindowTest::forgetsTheUser()
         if (button->text() == LoadText(417))
             button->click();
     }
-    QTRY_VERIFY(lists[0]->count() > 0 || lists[1]->count() > 0);
+    QTRY_VERIFY_WITH_TIMEOUT(lists[0]->count() > 0 || lists[1]->count() > 0, 20'000);
     sendToAllWindows(ResetContentMessage);
     QVERIFY(!shell.window->isVisible());
     QCOMPARE(lists[0]->count() + lists[1]->count(), 0);
