@@ -109,7 +109,8 @@ void measure(LibInstance& library, const DeviceId& vehicle, int seconds)
         return true;
     };
     group.play();
-    if (!QTest::qWaitFor(areMoving, 60'000))
+    // The platform films first, which takes a while on a busy machine.
+    if (!QTest::qWaitFor(areMoving, 300'000))
         return void(std::printf("not every camera plays\n"));
 
     run(3s);

@@ -38,6 +38,8 @@ public:
     std::vector<Frame> recent() const { return {frames.begin(), frames.begin() + std::ptrdiff_t(due)}; }
     /// Every frame since the newest key picture, due or not.
     std::vector<Frame> newest() const;
+    /// Of all frames, in bytes.
+    qsizetype size() const { return bytes; }
     /// All due pictures were taken.
     bool isShown() const { return duePictureFrom(taken) == due; }
 

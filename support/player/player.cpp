@@ -10,6 +10,8 @@
 namespace {
 /// How much of a recording waits in a player, at normal speed.
 constexpr std::chrono::milliseconds recordedAhead{3000};
+/// And how many bytes at most, as long as that is more than nothing.
+constexpr qsizetype recordedBytes = 32 << 20;
 /// After this long without another one, a picture of a recording is out of date: there is a gap.
 constexpr std::chrono::milliseconds recordedGap{2000};
 } // namespace
@@ -71,10 +73,13 @@ bool VxPlayer::inputRecorded(QByteArrayView bytes)
     if (header->type == VxFrameType::End) {
         ended = true;
         tellClock();
-        pool->wake(*this, Clock::steady());
+        if (playing)
+            pool->wake(*this, Clock::steady());
         return true;
     }
-    if (until && *until > clock->now() + recordedAhead * std::max(1., clock->speed()))
+    const milliseconds now = clock->now();
+    const bool hasEnough = until && *until > now + recordedAhead * std::max(1., clock->speed());
+    if (hasEnough || (until && *until > now && buffer.size() > recordedBytes))
         return false;
     Frame frame = Frame::read(bytes);
     if (!frame.payload)

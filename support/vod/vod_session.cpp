@@ -12,6 +12,7 @@ constexpr milliseconds openTime = 15s;
 constexpr milliseconds longestSilence = 15s;
 /// Until a frame that was refused is offered again.
 constexpr milliseconds refusedPause = 10ms;
+constexpr milliseconds shortestPause = 500ms;
 constexpr milliseconds longestPause = 5s;
 } // namespace
 
@@ -53,9 +54,9 @@ void VodSession::run()
         pollfd entries[] = {ending.entry()};
         waitFor(entries, Clock::steady() + time);
     };
-    bool isLost = false;
+    bool isFirst = true;
     VodResult result = VodResult::Ok;
-    milliseconds untilNext = 500ms;
+    milliseconds untilNext = shortestPause;
     while (!ending.isSet()) {
         if (const auto jump = takeJump()) {
             begin = jump;
@@ -67,7 +68,7 @@ void VodSession::run()
             break;
         if (opened.result != VodResult::Ok) {
             // What went well once is tried again, unless the user has lost the right to it.
-            if (!isLost || opened.result == VodResult::NoRight) {
+            if (isFirst || opened.result == VodResult::NoRight) {
                 result = opened.result;
                 break;
             }
@@ -75,18 +76,24 @@ void VodSession::run()
             untilNext = std::min(untilNext * 2, longestPause);
             continue;
         }
-        untilNext = 500ms;
+        isFirst = false;
         awaited = begin && !last ? std::optional(PlatformTime::toMicroseconds(*begin)) : std::nullopt;
-        if (std::exchange(isLost, false) && callbacks.connection)
-            callbacks.connection(true);
         if (receive(*opened.connection) != Ended::Lost || (!isStream && request.values.empty()))
             break;
-        isLost = true;
-        if (callbacks.connection)
-            callbacks.connection(false);
+        // A server that gives nothing is not asked again at once.
+        if (isLost)
+            pause(untilNext);
+        untilNext = isLost ? std::min(untilNext * 2, longestPause) : shortestPause;
+        tellConnection(false);
     }
     if (callbacks.finished)
         callbacks.finished(ending.isSet() ? VodResult::Ok : result);
+}
+
+void VodSession::tellConnection(bool connected)
+{
+    if (std::exchange(isLost, !connected) == connected && callbacks.connection)
+        callbacks.connection(connected);
 }
 
 VodConnection::Request VodSession::nextRequest()
@@ -135,6 +142,7 @@ VodSession::Ended VodSession::receive(VodConnection& connection)
             continue;
         }
         heard = Clock::steady();
+        tellConnection(true);
         const auto header = VxFrameHeader::read(*frame);
         if (awaited) {
             if (header->type != VxFrameType::Repositioned || header->time != *awaited)

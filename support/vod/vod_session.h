@@ -31,6 +31,7 @@ private:
     Ended receive(VodConnection& connection);
     /// Offers it until it is taken; false when a jump or the end makes that pointless.
     bool offer(const QByteArray& frame);
+    void tellConnection(bool connected);
     void remember(const VxFrameHeader& header);
     std::optional<QDateTime> takeJump();
 
@@ -48,6 +49,7 @@ private:
     std::optional<qint64> awaited;               ///< the position of the jump under way
     std::optional<std::pair<qint64, char>> last; ///< time and letter of the last frame taken since a jump
     std::optional<QDateTime> begin;              ///< the position before that
+    bool isLost = false;                         ///< the connection, and nothing has come since
     bool complete = false;                       ///< 'E' has come
 
     std::thread thread;

@@ -108,8 +108,8 @@ void MapLookTest::showsAllKinds()
     // Vehicles and their plates follow a moment after the map.
     const QString name = u"map_look.png"_s;
     const QImage kept = QImage(name).convertToFormat(QImage::Format_RGB32);
-    QTest::qWaitFor([&] { return differingSquare(map.ExportMap(), kept).isEmpty(); });
-    comparePicture(map.ExportMap(), name);
+    if (!QTest::qWaitFor([&] { return differingSquare(map.ExportMap(), kept).isEmpty(); }))
+        comparePicture(map.ExportMap(), name);
     GisReleaseLib();
 }
 
