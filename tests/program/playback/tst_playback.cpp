@@ -60,6 +60,7 @@ private slots:
     void camerasPlayTogether_data();
     void camerasPlayTogether();
     void windowsSayWhatHappens();
+    void clipsAndSnapshotsAreKept();
     void downloadsSayHowTheyEnd();
     void windowsWithoutACameraAreEmptied();
     void failuresAreToldAndAskedAgain();
@@ -145,6 +146,40 @@ void PlaybackTest::windowsSayWhatHappens()
     // Stopped, they are at their usual speed again.
     recorded.press(CToolbarPlayBack::Stop);
     QCOMPARE(group.mode(), VxPlayMode::Normal);
+}
+
+void PlaybackTest::clipsAndSnapshotsAreKept()
+{
+    Recorded recorded;
+    CPagePlayback& page = recorded.page;
+    const RecordedChannel& channel = page.group().channel(0);
+    QSignalSpy notes(&recorded.app, &CDunmarrowApp::note);
+    recorded.open(recorded.cameras.front().PUID);
+    QTRY_COMPARE_WITH_TIMEOUT(page.group().state(), RecordGroup::State::Ready, 10'000);
+    recorded.press(CToolbarPlayBack::Play);
+    QTRY_COMPARE_WITH_TIMEOUT(channel.state(), RecordedChannel::State::Playing, firstPicture);
+
+    recorded.press(CToolbarPlayBack::Snapshot);
+    QTRY_COMPARE(notes.size(), 1);
+    QCOMPARE(notes.first().at(0).value<NoteKind>(), NoteKind::Snapshot);
+    QVERIFY(!QImage(notes.takeFirst().at(1).toString()).isNull());
+
+    const CPngButton* button = page.bar().button(CToolbarPlayBack::Clip);
+    recorded.press(CToolbarPlayBack::Clip);
+    QVERIFY(button->IsSelected());
+    const QString path = channel.clip();
+    const QDateTime begin = page.group().time();
+    QTRY_VERIFY(page.group().time() > begin.addSecs(2));
+    recorded.press(CToolbarPlayBack::Clip);
+    QTRY_COMPARE(notes.size(), 1);
+    QVERIFY(notes.takeFirst().at(1).toString().startsWith(LoadText(240)));
+    QVERIFY(!button->IsSelected() && QFileInfo(path).size() > 10'000);
+
+    // One that can't be written is told of, not called saved.
+    recorded.app.settings.CutRecord = u"/dev/null"_s;
+    recorded.press(CToolbarPlayBack::Clip);
+    QTRY_COMPARE(notes.size(), 1);
+    QVERIFY(notes.first().at(1).toString().contains(LoadText(1516)) && !button->IsSelected());
 }
 
 void PlaybackTest::downloadsSayHowTheyEnd()
