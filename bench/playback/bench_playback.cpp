@@ -84,8 +84,8 @@ QDateTime yesterday(QTime time)
 
 void measure(LibInstance& library, const DeviceId& vehicle, int seconds)
 {
+    std::vector<std::unique_ptr<Window>> windows; // must outlive the group
     RecordGroup group(library);
-    std::vector<std::unique_ptr<Window>> windows;
     VideoRequest camera;
     camera.PUID = vehicle;
     camera.UserRight = 0xFFFF;

@@ -234,7 +234,7 @@ void StorageServer::sendAll()
 
 void StorageServer::send(QTcpSocket* socket)
 {
-    constexpr qint64 mostWaiting = 64 << 10;
+    constexpr qint64 mostWaiting = 256 << 10;
     constexpr auto longestTurn = 5ms; ///< others want to be served, too
     const auto found = streams.find(socket);
     if (found == streams.end() || script.hanging)

@@ -389,7 +389,8 @@ std::optional<VxPlayer::milliseconds> VxPlayer::run()
         if (frame.isPicture())
             playedTime = frame.header.time;
     }
-    const auto loudspeaker = paused || (clock && clock->speed() != 1) ? nullptr : sound;
+    const double speed = clock ? clock->speed() : 1;
+    const auto loudspeaker = paused || speed != 1 ? nullptr : sound;
     const auto targets = views;
     const bool shown = isShown();
     FrameBuffer::Taken next;
@@ -439,8 +440,8 @@ std::optional<VxPlayer::milliseconds> VxPlayer::run()
             cameraSize = {latest.content->width, latest.content->height};
             lock.unlock();
         }
-        // With the next one due already, only now and then a picture is worth showing.
-        if (next.next && steady - lastShown < milliseconds(100))
+        // With the next one due already, or soon, only now and then a picture is worth showing.
+        if (steady - lastShown < milliseconds(next.next ? 100 : speed > 1 ? 40 : 0))
             return again;
     }
     lastShown = steady;
