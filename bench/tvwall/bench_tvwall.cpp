@@ -47,7 +47,7 @@ void measure(const char* what, LibInstance& instance, const std::function<bool(i
     std::printf("%d %s a second, %d wrong answers\n", int(calls / length.count()), what, wrong.load());
 }
 
-/// A web server for one request, on a thread of its own.
+/// Answers one request.
 void serveRoute(QTcpServer& server)
 {
     server.waitForNewConnection(5000);
@@ -66,14 +66,17 @@ void measureRoute()
         QTcpServer server;
         server.listen(QHostAddress::LocalHost);
         port.set_value(server.serverPort());
-        serveRoute(server);
+        for (int i = 0; i < 3; ++i)
+            serveRoute(server);
     });
     const QString url = u"http://127.0.0.1:%1/route"_s.arg(port.get_future().get());
-    CCoordSequence route;
-    const auto begin = Clock::now();
-    CGoogleKit().GetPath2(url, route);
-    const std::chrono::duration<double, std::milli> time = Clock::now() - begin;
-    std::printf("a route of %d points in %.0f ms\n", route.getSize(), time.count());
+    for (int i = 0; i < 3; ++i) { // the first loads libraries, too
+        CCoordSequence route;
+        const auto begin = Clock::now();
+        CGoogleKit().GetPath2(url, route);
+        const std::chrono::duration<double, std::milli> time = Clock::now() - begin;
+        std::printf("a route of %d points in %.0f ms\n", route.getSize(), time.count());
+    }
 }
 } // namespace
 

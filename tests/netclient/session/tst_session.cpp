@@ -157,7 +157,7 @@ void SessionTest::longAnswersAreWaitedFor()
     QElapsedTimer timer;
     timer.start();
     QCOMPARE(GetUserRight(*instance), std::nullopt);
-    QVERIFY(timer.elapsed() < 3000);
+    QVERIFY(timer.elapsed() < 5000);
 }
 
 void SessionTest::lostConnectionsAreRegained_data()

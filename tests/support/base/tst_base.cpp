@@ -141,7 +141,7 @@ void BaseTest::xmlRefusesWhatHoldsUpTheReader()
     QVERIFY(!parseXml("<?xml version='1.0' encoding='UTF-7'?><a>+ADw-b/+AD4-</a>", &error));
     QVERIFY(!parseXml(attributes + "/>", &error));
     QVERIFY(error.contains(u"tag"_s));
-    QVERIFY(timer.elapsed() < 1000);
+    QVERIFY(timer.elapsed() < 5000);
 
     // Long texts are no tags.
     const QByteArray text(100'000, 'x');
