@@ -202,9 +202,8 @@ void SqlServerDialect::Create(ISqlConnection& database, const QString& name, con
                 .arg(srid)
                 .arg(type == FeatureType::None ? u"UNKOWN"_s : GeometryName(type)));
         database.Execute(u"COMMIT"_s);
-    } catch (const StoreError& error) {
-        if (!error.lost)
-            database.Execute(u"ROLLBACK"_s);
+    } catch (const StoreError&) {
+        database.Undo();
         throw;
     }
 }

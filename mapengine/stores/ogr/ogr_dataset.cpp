@@ -85,9 +85,13 @@ void replaceFiles(const QString& path, const QTemporaryDir& aside)
         movedAway << file.fileName();
     }
     for (const QFileInfo& file : QDir(aside.path()).entryInfoList(QDir::Files)) {
-        if (!QFile::rename(file.filePath(), target.filePath(file.fileName())))
+        // GDAL writes the ending of the main file in small letters, whatever it was asked for.
+        const QString asked = QFileInfo(path).fileName(),
+                      name =
+                          file.fileName().compare(asked, Qt::CaseInsensitive) == 0 ? asked : file.fileName();
+        if (!QFile::rename(file.filePath(), target.filePath(name)))
             undo();
-        movedIn << file.fileName();
+        movedIn << name;
     }
 }
 

@@ -17,7 +17,8 @@ QString PostgisDialect::ColumnType(const CFeildDef& field) const
     const QString name = Quoted(field.name.toLower()) + u' ';
     switch (field.type) {
     case FeildType::Char:
-        return name + (field.declaredLength > 0 ? u"character varying(%1)"_s.arg(field.declaredLength) : u"text"_s);
+        return name +
+               (field.declaredLength > 0 ? u"character varying(%1)"_s.arg(field.declaredLength) : u"text"_s);
     case FeildType::Bool:
         return name + u"boolean"_s;
     case FeildType::TinyInt:
@@ -60,7 +61,8 @@ QString PostgisDialect::InBox(const SqlTable& table, const RectB& box) const
 QStringList PostgisDialect::GetTables(ISqlConnection& database) const
 {
     QStringList names;
-    const auto rows = database.Query(u"SELECT DISTINCT f_table_name::text FROM geometry_columns ORDER BY 1"_s);
+    const auto rows =
+        database.Query(u"SELECT DISTINCT f_table_name::text FROM geometry_columns ORDER BY 1"_s);
     while (rows->Next())
         names << rows->GetValue(0).toString();
     return names;
@@ -98,7 +100,8 @@ SqlTable PostgisDialect::Read(ISqlConnection& database, const QString& name) con
     int relation = 0;
     {
         const auto rows = database.Query(
-            u"SELECT c.oid::integer,c.relname::text,g.f_geometry_column::text,g.srid,g.type::text FROM pg_class c "
+            u"SELECT c.oid::integer,c.relname::text,g.f_geometry_column::text,g.srid,g.type::text FROM "
+            u"pg_class c "
             "JOIN pg_namespace n ON n.oid=c.relnamespace "
             "JOIN geometry_columns g ON g.f_table_schema=n.nspname AND g.f_table_name=c.relname "
             "WHERE lower(c.relname)=lower($1) AND pg_table_is_visible(c.oid) ORDER BY c.relname<>$1, "
@@ -121,12 +124,15 @@ SqlTable PostgisDialect::Read(ISqlConnection& database, const QString& name) con
         u"SELECT attname::text,atttypid::integer,atttypmod,attnotnull,"
         "EXISTS(SELECT 1 FROM pg_index i WHERE i.indrelid=attrelid AND i.indnatts=1 AND i.indkey[0]=attnum "
         "AND NOT i.indisprimary),"
-        "EXISTS(SELECT 1 FROM pg_index i WHERE i.indrelid=attrelid AND i.indkey[0]=attnum AND i.indisprimary) "
+        "EXISTS(SELECT 1 FROM pg_index i WHERE i.indrelid=attrelid AND i.indkey[0]=attnum AND "
+        "i.indisprimary) "
         "FROM pg_attribute WHERE attrelid=$1::integer::oid AND attnum>0 AND NOT attisdropped ORDER BY attnum"_s,
         {relation});
     while (rows->Next()) {
         const QString column = rows->GetValue(0).toString();
-        const auto is = [&column](const QString& own) { return column.compare(own, Qt::CaseInsensitive) == 0; };
+        const auto is = [&column](const QString& own) {
+            return column.compare(own, Qt::CaseInsensitive) == 0;
+        };
         const int type = rows->GetValue(1).toInt(), modifier = rows->GetValue(2).toInt();
         if (is(u"gid"_s) || (rows->GetValue(5).toInt() && table.gid.isEmpty()))
             table.gid = column;
@@ -152,9 +158,10 @@ SqlTable PostgisDialect::Read(ISqlConnection& database, const QString& name) con
 
 RectB PostgisDialect::GetBound(ISqlConnection& database, const SqlTable& table) const
 {
-    const auto rows = database.Query(u"SELECT ST_XMin(e),ST_YMin(e),ST_XMax(e),ST_YMax(e) FROM "
-                                     "(SELECT ST_Extent(%1) AS e FROM %2) AS extent WHERE e IS NOT NULL"_s.arg(
-                                         Quoted(table.geometry), Quoted(table.name)));
+    const auto rows =
+        database.Query(u"SELECT ST_XMin(e),ST_YMin(e),ST_XMax(e),ST_YMax(e) FROM "
+                       "(SELECT ST_Extent(%1) AS e FROM %2) AS extent WHERE e IS NOT NULL"_s.arg(
+                           Quoted(table.geometry), Quoted(table.name)));
     if (!rows->Next())
         return {};
     return {rows->GetValue(0).toDouble(), rows->GetValue(1).toDouble(), rows->GetValue(2).toDouble(),
@@ -177,27 +184,27 @@ void PostgisDialect::Create(ISqlConnection& database, const QString& name, const
                          "the_geom geometry(%3,%4))"_s.arg(Quoted(table), columns, GeometryName(type))
                              .arg(srid));
         database.Execute(u"COMMIT"_s);
-    } catch (const StoreError& error) {
-        if (!error.lost)
-            database.Execute(u"ROLLBACK"_s);
+    } catch (const StoreError&) {
+        database.Undo();
         throw;
     }
 }
 
 // Rows and indexes
 
-int PostgisDialect::Insert(ISqlConnection& database, const SqlTable& table, QStringList columns, QStringList values,
-                           std::vector<QVariant> bound, int id) const
+int PostgisDialect::Insert(ISqlConnection& database, const SqlTable& table, QStringList columns,
+                           QStringList values, std::vector<QVariant> bound, int id) const
 {
     if (id != -1) {
         columns << Quoted(table.gid);
         values << QString::number(id);
     }
-    const int stored = database
-                           .GetValue(u"INSERT INTO %1 (%2) VALUES (%3) RETURNING %4"_s.arg(
-                                         Quoted(table.name), columns.join(u','), values.join(u','), Quoted(table.gid)),
-                                     bound)
-                           .toInt();
+    const int stored =
+        database
+            .GetValue(u"INSERT INTO %1 (%2) VALUES (%3) RETURNING %4"_s.arg(
+                          Quoted(table.name), columns.join(u','), values.join(u','), Quoted(table.gid)),
+                      bound)
+            .toInt();
     if (id != -1)
         database.Execute(u"SELECT setval(s::regclass,greatest(nextval(s::regclass),%1)) FROM "
                          "pg_get_serial_sequence(%2,%3) AS s WHERE s IS NOT NULL"_s.arg(

@@ -18,8 +18,8 @@ public:
     virtual QByteArrayView GetBytes(int column) const = 0;
 };
 
-/// A connection to a database, used by one thread. It waits for the database and throws a StoreError when that
-/// refuses.
+/// A connection to a database, used by one thread. It waits for the database and throws a StoreError when
+/// that refuses.
 class ISqlConnection
 {
 public:
@@ -29,6 +29,14 @@ public:
     virtual std::unique_ptr<ISqlRows> Query(const QString& sql, const std::vector<QVariant>& values = {}) = 0;
     /// For statements without a result.
     void Execute(const QString& sql, const std::vector<QVariant>& values = {}) { Query(sql, values)->Next(); }
+    /// After a failure: undoes the transaction, if the database has not done so by itself.
+    void Undo()
+    {
+        try {
+            Execute(QStringLiteral("ROLLBACK"));
+        } catch (const StoreError&) { // the first failure is what counts
+        }
+    }
     /// The first value of the first row; not valid without one.
     QVariant GetValue(const QString& sql, const std::vector<QVariant>& values = {})
     {

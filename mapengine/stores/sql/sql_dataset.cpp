@@ -87,7 +87,7 @@ void SqlDatabase::Commit(Editor who)
         if (error.lost)
             Forget();
         else
-            Get().Execute(u"ROLLBACK"_s);
+            Get().Undo();
         throw;
     }
     // The others go on.

@@ -74,7 +74,8 @@ void SpatialiteDialect::Create(ISqlConnection& database, const QString& name, co
     try {
         if (const SqlTable old = Read(database, name); !old.gid.isEmpty()) {
             const QString of = Literal(old.name) + u',' + Literal(old.geometry);
-            database.Execute(u"SELECT DisableSpatialIndex("_s + of + u')');
+            if (old.indexed)
+                database.Execute(u"SELECT DisableSpatialIndex("_s + of + u')');
             database.Execute(u"SELECT DiscardGeometryColumn("_s + of + u')');
             database.Execute(u"DROP TABLE IF EXISTS "_s + Quoted(indexOf(old)));
             database.Execute(u"DROP TABLE "_s + Quoted(old.name));
@@ -82,13 +83,14 @@ void SpatialiteDialect::Create(ISqlConnection& database, const QString& name, co
         database.Execute(u"CREATE TABLE "_s + Quoted(name) + u" ("_s + columns + u')');
         const int srid = SridOfSystem(database, system).value_or(noSystem);
         if (database
-                .GetValue(u"SELECT AddGeometryColumn(%1,'the_geom',%2,'%3',2)"_s.arg(Literal(name)).arg(srid).arg(
-                    GeometryName(type)))
+                .GetValue(u"SELECT AddGeometryColumn(%1,'the_geom',%2,'%3',2)"_s.arg(Literal(name))
+                              .arg(srid)
+                              .arg(GeometryName(type)))
                 .toInt() != 1)
             throw StoreError{u"no geometry column can be made for \"%1\""_s.arg(name)};
         database.Execute(u"COMMIT"_s);
     } catch (const StoreError&) {
-        database.Execute(u"ROLLBACK"_s);
+        database.Undo();
         throw;
     }
 }
@@ -116,8 +118,9 @@ QString SpatialiteDialect::ColumnType(const CFeildDef& field) const
 QStringList SpatialiteDialect::GetTables(ISqlConnection& database) const
 {
     QStringList names;
-    const auto rows = database.Query(u"SELECT DISTINCT t.name FROM geometry_columns g JOIN sqlite_master t "
-                                     "ON lower(t.name)=lower(g.f_table_name) WHERE t.type='table' ORDER BY t.rowid"_s);
+    const auto rows =
+        database.Query(u"SELECT DISTINCT t.name FROM geometry_columns g JOIN sqlite_master t "
+                       "ON lower(t.name)=lower(g.f_table_name) WHERE t.type='table' ORDER BY t.rowid"_s);
     while (rows->Next())
         names << rows->GetValue(0).toString();
     return names;
@@ -131,10 +134,12 @@ static FeildType fieldType(const QString& declared, int& length)
         FeildType type;
     };
     static constexpr Kind kinds[] = {
-        {"varchar"_L1, FeildType::Char},     {"tinyint"_L1, FeildType::TinyInt}, {"smallint"_L1, FeildType::SmallInt},
-        {"bigint"_L1, FeildType::BigInt},    {"int"_L1, FeildType::Integer},     {"real"_L1, FeildType::Float},
-        {"float"_L1, FeildType::Float},      {"double"_L1, FeildType::Double},   {"timestamp"_L1, FeildType::DateTime},
-        {"datetime"_L1, FeildType::DateTime}, {"blob"_L1, FeildType::Blob}};
+        {"varchar"_L1, FeildType::Char},       {"tinyint"_L1, FeildType::TinyInt},
+        {"smallint"_L1, FeildType::SmallInt},  {"bigint"_L1, FeildType::BigInt},
+        {"int"_L1, FeildType::Integer},        {"real"_L1, FeildType::Float},
+        {"float"_L1, FeildType::Float},        {"double"_L1, FeildType::Double},
+        {"timestamp"_L1, FeildType::DateTime}, {"datetime"_L1, FeildType::DateTime},
+        {"blob"_L1, FeildType::Blob}};
     const auto found = std::find_if(std::begin(kinds), std::end(kinds), [&declared](const Kind& kind) {
         return declared.startsWith(kind.start, Qt::CaseInsensitive);
     });
@@ -150,10 +155,12 @@ static FeildType fieldType(const QString& declared, int& length)
 SqlTable SpatialiteDialect::Read(ISqlConnection& database, const QString& name) const
 {
     SqlTable table;
-    table.name = database
-                     .GetValue(u"SELECT name FROM sqlite_master WHERE type IN ('table','view') AND lower(name)=lower("_s +
-                               Literal(name) + u')')
-                     .toString();
+    table.name =
+        database
+            .GetValue(
+                u"SELECT name FROM sqlite_master WHERE type IN ('table','view') AND lower(name)=lower("_s +
+                Literal(name) + u')')
+            .toString();
     if (table.name.isEmpty())
         return {};
     {
@@ -178,10 +185,13 @@ SqlTable SpatialiteDialect::Read(ISqlConnection& database, const QString& name) 
         while (rows->Next())
             indexed << rows->GetValue(0).toString();
     }
-    const auto rows = database.Query(u"SELECT name,type,pk,\"notnull\" FROM pragma_table_info("_s + Literal(table.name) + u')');
+    const auto rows = database.Query(u"SELECT name,type,pk,\"notnull\" FROM pragma_table_info("_s +
+                                     Literal(table.name) + u')');
     while (rows->Next()) {
         const QString column = rows->GetValue(0).toString();
-        const auto is = [&column](const QString& own) { return column.compare(own, Qt::CaseInsensitive) == 0; };
+        const auto is = [&column](const QString& own) {
+            return column.compare(own, Qt::CaseInsensitive) == 0;
+        };
         if (is(u"gid"_s) || (rows->GetValue(2).toInt() == 1 && table.gid.isEmpty()))
             table.gid = column;
         else if (is(table.geometry))
@@ -208,8 +218,9 @@ SqlTable SpatialiteDialect::Read(ISqlConnection& database, const QString& name) 
 RectB SpatialiteDialect::GetBound(ISqlConnection& database, const SqlTable& table) const
 {
     const QString column = Quoted(table.geometry);
-    const auto rows = database.Query(u"SELECT min(MbrMinX(%1)),min(MbrMinY(%1)),max(MbrMaxX(%1)),max(MbrMaxY(%1)) FROM %2"_s.arg(
-        column, Quoted(table.name)));
+    const auto rows = database.Query(
+        u"SELECT min(MbrMinX(%1)),min(MbrMinY(%1)),max(MbrMaxX(%1)),max(MbrMaxY(%1)) FROM %2"_s.arg(
+            column, Quoted(table.name)));
     if (!rows->Next() || !rows->GetValue(0).isValid())
         return {};
     return {rows->GetValue(0).toDouble(), rows->GetValue(1).toDouble(), rows->GetValue(2).toDouble(),
@@ -233,7 +244,8 @@ QString SpatialiteDialect::InBox(const SqlTable& table, const RectB& box) const
     const QString minX = coordinate(box.minX), minY = coordinate(box.minY), maxX = coordinate(box.maxX),
                   maxY = coordinate(box.maxY);
     if (!table.indexed)
-        return u"MbrIntersects(%1,BuildMbr(%2,%3,%4,%5))"_s.arg(Quoted(table.geometry), minX, minY, maxX, maxY);
+        return u"MbrIntersects(%1,BuildMbr(%2,%3,%4,%5))"_s.arg(Quoted(table.geometry), minX, minY, maxX,
+                                                                maxY);
     // The index keeps floats, rounded outwards.
     return u"ROWID IN (SELECT pkid FROM %1 WHERE xmin<=%2 AND xmax>=%3 AND ymin<=%4 AND ymax>=%5)"_s.arg(
         Quoted(indexOf(table)), maxX, minX, maxY, minY);
@@ -244,28 +256,33 @@ QString SpatialiteDialect::Translate(const QString& condition, const SqlTable& t
     if (kind != Kind::Olmu)
         return condition;
     QString translated = condition;
-    static const QRegularExpression byBox(u"\\bMbr(Intersect|Within|Contains)\\s*\\(([^(),]+(?:,[^(),]+){3})\\)"_s,
-                                          QRegularExpression::CaseInsensitiveOption);
+    static const QRegularExpression byBox(
+        u"\\bMbr(Intersect|Within|Contains)\\s*\\(([^(),]+(?:,[^(),]+){3})\\)"_s,
+        QRegularExpression::CaseInsensitiveOption);
     translated.replace(byBox, u"Mbr\\1_("_s + Quoted(table.geometry) + u",BuildMbr(\\2))"_s);
     translated.replace(u"MbrIntersect_("_s, u"MbrIntersects("_s, Qt::CaseInsensitive);
     translated.replace(u"MbrWithin_("_s, u"MbrWithin("_s, Qt::CaseInsensitive);
     translated.replace(u"MbrContains_("_s, u"MbrContains("_s, Qt::CaseInsensitive);
     static const QRegularExpression byText(u"\\b(\\w+)\\s+MATCH\\s+('(?:[^']|'')*')"_s,
                                            QRegularExpression::CaseInsensitiveOption);
-    translated.replace(byText, u"ROWID IN (SELECT ROWID FROM \"fts_%1_\\1\" WHERE \"fts_%1_\\1\" MATCH \\2)"_s.arg(
-                                   table.name));
+    translated.replace(
+        byText,
+        u"ROWID IN (SELECT ROWID FROM \"fts_%1_\\1\" WHERE \"fts_%1_\\1\" MATCH \\2)"_s.arg(table.name));
     return translated;
 }
 
-void SpatialiteDialect::SetSystem(ISqlConnection& database, const SqlTable& table, const QString& system) const
+void SpatialiteDialect::SetSystem(ISqlConnection& database, const SqlTable& table,
+                                  const QString& system) const
 {
     const int srid = SridOfSystem(database, system).value_or(noSystem);
     if (srid == table.srid)
         return;
     // The table's own triggers hold features to the system that it had.
-    database.Execute(u"UPDATE geometry_columns SET srid=%1 WHERE lower(f_table_name)=lower(%2)"_s.arg(srid).arg(
-        Literal(table.name)));
-    database.Execute(u"UPDATE %1 SET %2=SetSRID(%2,%3)"_s.arg(Quoted(table.name), Quoted(table.geometry)).arg(srid));
+    database.Execute(
+        u"UPDATE geometry_columns SET srid=%1 WHERE lower(f_table_name)=lower(%2)"_s.arg(srid).arg(
+            Literal(table.name)));
+    database.Execute(
+        u"UPDATE %1 SET %2=SetSRID(%2,%3)"_s.arg(Quoted(table.name), Quoted(table.geometry)).arg(srid));
 }
 
 // Rows and indexes
@@ -286,9 +303,9 @@ int SpatialiteDialect::Insert(ISqlConnection& database, const SqlTable& table, Q
 
 void SpatialiteDialect::BuildSpatialIndex(ISqlConnection& database, const SqlTable& table) const
 {
-    if (!table.indexed &&
-        database.GetValue(u"SELECT CreateSpatialIndex(%1,%2)"_s.arg(Literal(table.name), Literal(table.geometry)))
-                .toInt() != 1)
+    if (!table.indexed && database.GetValue(u"SELECT CreateSpatialIndex(%1,%2)"_s.arg(
+                                                Literal(table.name), Literal(table.geometry)))
+                                  .toInt() != 1)
         throw StoreError{u"no spatial index can be made"_s};
 }
 

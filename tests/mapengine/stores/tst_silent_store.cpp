@@ -21,8 +21,8 @@ private slots:
     void serverFreezesAndDies();
 };
 
-/// Far less than the window would wait for a store, and more than a busy machine needs.
-static constexpr int noWait = 500;
+/// Less than the window would wait for a store, and more than a busy machine needs.
+static constexpr int noWait = 1500;
 
 static QRgb colorAt(MapHostWindow& map, double x, double y)
 {

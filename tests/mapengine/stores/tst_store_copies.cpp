@@ -1,5 +1,7 @@
 // Features go from store to store and stay what they are.
 
+#include <QGuiApplication>
+
 #include "support/base/files.h"
 #include "tests/mapengine/map/map_on_paper.h"
 #include "tests/mapengine/map/town.h"
@@ -28,6 +30,9 @@ private:
 void StoreCopiesTest::initTestCase()
 {
     QDir::setCurrent(u"../map"_s); // where the town's picture is kept
+    QFont font;
+    font.setFamilies({u"Open Sans"_s, u"WenQuanYi Micro Hei"_s});
+    QGuiApplication::setFont(font); // of the scale bar
     CRenderManager::SetDpi(96, 96);
     CRenderManager::GetRenderManager().InitRoot(Folders::data() + "/sysdata/symbol"_L1);
     QVERIFY(CRenderManager::GetRenderManager().Load(u"google"_s));

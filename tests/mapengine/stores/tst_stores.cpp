@@ -1,6 +1,7 @@
 // Every store answers the same questions in the same way.
 
-#include <QGuiApplication>
+#include <QElapsedTimer>
+#include <QTcpServer>
 
 #include "mapengine/map/core/data_instances.h"
 #include "mapengine/map/core/data_provider.h"
@@ -47,6 +48,8 @@ private slots:
     void sharedTransaction_data() { everyStore_data(); }
     void sharedTransaction();
     void connectionsHaveNames();
+    void systemsWithoutCode();
+    void peersThatDoNotAnswer();
 
 private:
     QTemporaryDir folder;
@@ -59,6 +62,8 @@ void StoresTest::initTestCase()
         return;
     OracleStandIn::Prepare(*server);
     standIn.provide([this](const ConnectionText& text) -> std::shared_ptr<const SqlDialect> {
+        if (text.Get(u"Server"_s) != "somewhere"_L1)
+            return nullptr;
         if (text.IsFor(u"SQLServer"_s))
             return std::make_shared<SqlServerStandIn>(text, *server);
         if (text.IsFor(u"Oracle"_s))
@@ -250,6 +255,50 @@ void StoresTest::connectionsHaveNames()
     QVERIFY(openDataset(u"fleet"_s, u"depots"_s));
     const QString shown = CDataInstanceMgr::WithoutPassword(server->GetConnection());
     QVERIFY(shown.contains(u"Uid=mapper"_s) && !shown.contains(u"secret"_s));
+}
+
+/// They are registered in the database, and found there again.
+void StoresTest::systemsWithoutCode()
+{
+    QStringList paths = {folder.filePath(u"systems.dbx"_s)};
+    if (server->IsThere())
+        paths << server->GetConnection();
+    const QStringList systems = {
+        CProjection::CreateProjection(920001)->GetDefinition(),
+        u"+proj=tmerc +lat_0=0 +lon_0=113.5 +k=1 +x_0=380000 +y_0=0 +ellps=krass +units=m +no_defs"_s};
+    for (const QString& path : paths) {
+        for (const QString& system : systems) {
+            QCOMPARE(CGeoDataProvider::CreateDataset(path, u"local"_s, {}, system, FeatureType::Point),
+                     QString());
+            const auto local = openDataset(path, u"local"_s);
+            QVERIFY(local && local->GetSpatialRef());
+            QCOMPARE(local->GetSpatialRef()->GetDefinition(),
+                     CProjection::CreateProjection(system)->GetDefinition());
+            QVERIFY(local->BeginEdit());
+            CGeoPoint point({1, 1});
+            QVERIFY2(local->InsertElement(point), qPrintable(local->GetError()));
+            local->CancelEdit();
+        }
+    }
+}
+
+void StoresTest::peersThatDoNotAnswer()
+{
+    QTcpServer silent;
+    QVERIFY(silent.listen(QHostAddress::LocalHost));
+    const quint16 port = silent.serverPort();
+    for (const bool refusing : {false, true}) {
+        if (refusing)
+            silent.close();
+        QString error;
+        const auto connection =
+            u"NetData=SQLServer;Server=127.0.0.1;Port=%1;Database=town;Uid=mapper;Pwd=a=secret"_s.arg(port);
+        QElapsedTimer time;
+        time.start();
+        QVERIFY(!CGeoDataProvider::OpenDataset(connection, u"places"_s, 0, error));
+        QVERIFY(time.elapsed() < 30000);
+        QVERIFY(!error.isEmpty() && !error.contains(u"secret"_s));
+    }
 }
 
 QTEST_GUILESS_MAIN(StoresTest)
