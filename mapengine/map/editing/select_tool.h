@@ -20,6 +20,7 @@ public:
     void OnLButtonUp(const MapMouse& mouse) override;
     void OnLButtonDblClk(const MapMouse& mouse) override;
     void OnTimer(int id) override;
+    void OnDeActive() override { letGo(); }
     void BreakDrag() override;
     void Cancel() override;
     void Draw(QPainter& painter) override;
