@@ -54,6 +54,7 @@ CGeoSorvan::CGeoSorvan(QWidget* parent) : MapWidget(parent)
     CGeoVectLayer& points = pointLayer();
     points.SetSpatialRef(u"+proj=longlat +ellps=WGS84 +datum=WGS84 +no_defs"_s);
     points.symbolByLayer = false;
+    points.drag = false; // the select tool is on after "clear drawings"
     Run(MapCommand::Pan);
 }
 

@@ -49,9 +49,7 @@ void addStation(CGisMapPage* page, const QString& name, double east, double nort
 
 void MapLookTest::showsAllKinds()
 {
-    QFont font;
-    font.setFamilies({u"Open Sans"_s, u"WenQuanYi Micro Hei"_s});
-    QApplication::setFont(font);
+    useKeptFont();
     GisInitLib();
     GisSetMapLibOpction({.addressMode = GIS_LIB_OPTION::coordinatesOnly, .mapType = 7}); // without tiles
     QVERIFY(GisSetLanguageXmlW(Folders::data() + "/Language/CHS/VelmoraChs.xml"_L1));

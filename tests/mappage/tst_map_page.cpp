@@ -27,6 +27,8 @@ private slots:
     void saysThatNoTilesCome();
     void followsVehicles();
     void tellsAboutVehicles();
+    void popupsHoldTheirTexts_data();
+    void popupsHoldTheirTexts();
     void endsTracks();
     void isNotTakenAway();
     void blinksUntilItIsOver();
@@ -235,6 +237,39 @@ void MapPageTest::tellsAboutVehicles()
     QVERIFY(!popup->isVisible());
     QTest::mouseClick(&map(), Qt::LeftButton, {}, pixelOf(town));
     QTRY_VERIFY(popup->isVisible());
+}
+
+void MapPageTest::popupsHoldTheirTexts_data()
+{
+    QTest::addColumn<QString>("language");
+    QTest::addColumn<QString>("name");
+    const QString chinese = u"/Language/CHS/VelmoraChs.xml"_s, english = u"/Language/ENG/VelmoraEng.xml"_s;
+    QTest::newRow("short") << english << u"岭A·21623"_s;
+    QTest::newRow("long") << english << u"Refrigerated lorry of the northern depot, second shift"_s;
+    QTest::newRow("one word") << english << QString(90, u'W');
+    QTest::newRow("Chinese") << chinese << QString(40, u'车');
+}
+
+/// A vehicle without a plate has its name there.
+void MapPageTest::popupsHoldTheirTexts()
+{
+    QFETCH(const QString, language);
+    QFETCH(const QString, name);
+    openPage();
+    QVERIFY(GisSetLanguageXmlW(Folders::data() + language));
+    CarPin pin;
+    pin.car.label = name;
+    pin.car.state = CarState::OnLine;
+    pin.car.gps.heading = 315; // has the longest word
+    pin.car.gps.mileage = 48213640;
+    auto popup = map().findChild<MapPopup*>();
+    popup->Show(CarPopup(pin, false, false), {400, 500});
+    const QImage picture = popup->grab().toImage();
+    constexpr int shadow = 6, margin = 10, head = 60;
+    for (int x = picture.width() - shadow - margin + 1; x < picture.width() - shadow - 1; ++x) {
+        for (int y = head; y < picture.height() - 30; ++y)
+            QVERIFY2(qGray(picture.pixel(x, y)) > 200, "a text runs over the frame");
+    }
 }
 
 /// A hidden vehicle is on the map only while its way is drawn.

@@ -1,8 +1,18 @@
 #pragma once
 
 #include <QDir>
+#include <QFont>
+#include <QGuiApplication>
 #include <QImage>
 #include <QTest>
+
+/// Texts of a window's own font look the same on every machine from now on.
+inline void useKeptFont()
+{
+    QFont font;
+    font.setFamilies({QStringLiteral("Open Sans"), QStringLiteral("WenQuanYi Micro Hei")});
+    QGuiApplication::setFont(font);
+}
 
 /// The square in which two pictures differ most, by more than versions of fonts and drawing libraries do;
 /// empty when they are the same. Squares, because a single small symbol is nothing beside a whole picture.

@@ -2,11 +2,17 @@
 
 #include "mapengine/map/core/geo_map.h"
 #include "mapengine/map/core/log_center.h"
+#include "mapengine/map/editing/edit_commands.h"
 #include "mapengine/projection/converted_box.h"
 
 CGeoLayer::CGeoLayer(CGeoMap& map, const QString& name, LayerType type) : map(map), type(type), name(name) {}
 
 CGeoLayer::~CGeoLayer() = default;
+
+std::unique_ptr<CGeoCommand> CGeoLayer::AddDrawn(std::unique_ptr<CFeature>)
+{
+    return nullptr;
+}
 
 void CGeoLayer::setSource(const QString& newSource, const QString& newDataset)
 {

@@ -8,7 +8,10 @@
 #include "mapengine/map/core/feature.h"
 #include "mapengine/projection/coord_convert.h"
 
+class CGeoBatchCommand;
+class CGeoCommand;
 class CGeoMap;
+class CGeoPolygon;
 class CGeoRender;
 class QPainter;
 
@@ -138,6 +141,32 @@ public:
     virtual void ReverseSelect() {}
     /// Id of the feature at a pixel; -1 when there is none.
     virtual int GetFeatureAtPoint(const QPoint& /*pixel*/) { return -1; }
+    /// A feature, and the layer that has it: of a layer made of others it is one of those.
+    struct Hit
+    {
+        CGeoLayer* layer = nullptr;
+        int id = -1;
+
+        explicit operator bool() const { return layer != nullptr; }
+    };
+    virtual Hit FindFeature(const QPoint& pixel)
+    {
+        const int found = GetFeatureAtPoint(pixel);
+        return found >= 0 ? Hit{this, found} : Hit();
+    }
+    /// Selects what meets an area (PJ), in addition.
+    virtual void SelectFeaturesByArea(const CGeoPolygon& /*area*/) {}
+
+    /// Stores a feature that was drawn on the map (PJ). How to take it back; null when it is refused.
+    virtual std::unique_ptr<CGeoCommand> AddDrawn(std::unique_ptr<CFeature> /*feature*/);
+
+    // Dragging what is selected
+
+    /// What would be moved: copies, to be shown meanwhile.
+    virtual std::vector<std::unique_ptr<CFeature>> CopySelected() const { return {}; }
+    /// Moves what is selected from a place (PJ) to another one, and adds to a step how to take it back.
+    virtual void MoveSelected(const PointD& /*from*/, const PointD& /*to*/, CGeoBatchCommand& /*step*/) {}
+
     /// Whether the mouse at a pixel means the feature.
     virtual bool CanFeaturePicked(const CFeature& /*feature*/, const QPoint& /*pixel*/) const
     {

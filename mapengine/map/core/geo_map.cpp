@@ -8,6 +8,8 @@
 #include "mapengine/map/core/geo_point.h"
 #include "mapengine/map/core/map_decorations.h"
 #include "mapengine/map/core/vect_layer.h"
+#include "mapengine/map/editing/create_tool.h"
+#include "mapengine/map/editing/measure_tools.h"
 #include "mapengine/map/editing/select_tool.h"
 #include "mapengine/map/editing/view_tools.h"
 #include "support/base/files.h"
@@ -412,6 +414,22 @@ void CGeoMap::SetTool(ToolType type)
         return SetTool(std::make_unique<CGeoZoomIn>(*this));
     case TOOL_SELECT:
         return SetTool(std::make_unique<CGeoSelect>(*this));
+    case TOOL_RECT_SELECT:
+        return SetTool(std::make_unique<CGeoRectSelect>(*this));
+    case TOOL_CIRCLE_SELECT:
+        return SetTool(std::make_unique<CGeoCircleSelect>(*this));
+    case TOOL_POLY_SELECT:
+        return SetTool(std::make_unique<CGeoPolySelect>(*this));
+    case TOOL_CREATE_POINT:
+    case TOOL_CREATE_POLYLINE:
+    case TOOL_CREATE_POLYGON:
+        return SetTool(std::make_unique<CGeoCreate>(*this, type));
+    case TOOL_DISTANCE:
+        return SetTool(std::make_unique<CGeoDistance>(*this));
+    case TOOL_POLY_AREA:
+        return SetTool(std::make_unique<CGeoPolyArea>(*this));
+    case TOOL_INFO_VIEW:
+        return SetTool(std::make_unique<CGeoInfoView>(*this));
     default:
         return;
     }

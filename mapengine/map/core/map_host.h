@@ -13,6 +13,7 @@ enum MapTimer
     PanTimer = 1200,
     ScrollTimer = 1201,
     AnimationTimer = 1300,
+    SelectTimer = 1400,
     ZoomTimer = 1500,
     DrawingTimer = 1600
 };

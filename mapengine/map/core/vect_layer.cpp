@@ -4,8 +4,10 @@
 #include <numbers>
 
 #include "mapengine/map/core/geo_map.h"
+#include "mapengine/map/core/geo_polygon.h"
 #include "mapengine/map/core/mem_data_provider.h"
 #include "mapengine/map/core/wrapping_visitors.h"
+#include "mapengine/map/editing/edit_commands.h"
 #include "support/geometry/geo_algorithm.h"
 
 using namespace Qt::StringLiterals;
@@ -158,6 +160,48 @@ void CGeoVectLayer::SelectFeaturesByBound(const RectB& box, bool append)
     while (const CFeature* feature = rows.GetNext()) {
         if (feature->RectCross(area))
             SelectFeature(feature->GetGraphID());
+    }
+}
+
+void CGeoVectLayer::SelectFeaturesByArea(const CGeoPolygon& area)
+{
+    CGeoPolygon own = area;
+    own.ConvertPoints([this](const PointD& point) { return PJ2Ds(point); });
+    CGeoDataSets rows = SearchByFeature(own, SearchTypeConstants::Intersects);
+    while (const CFeature* feature = rows.GetNext())
+        SelectFeature(feature->GetGraphID());
+    TellError(rows.GetError());
+}
+
+std::unique_ptr<CGeoCommand> CGeoVectLayer::AddDrawn(std::unique_ptr<CFeature> feature)
+{
+    feature->ConvertPoints([this](const PointD& point) { return PJ2Ds(point); });
+    if (AddFeature(*feature))
+        return std::make_unique<CGeoInsertCommand>(*this, feature->GetGraphID());
+    if (provider)
+        TellError(provider->GetError());
+    return nullptr;
+}
+
+std::vector<std::unique_ptr<CFeature>> CGeoVectLayer::CopySelected() const
+{
+    std::vector<std::unique_ptr<CFeature>> copies;
+    CGeoDataSets rows = GetSelectFeatures();
+    while (const CFeature* feature = rows.GetNext())
+        copies.push_back(feature->Clone());
+    return copies;
+}
+
+void CGeoVectLayer::MoveSelected(const PointD& from, const PointD& to, CGeoBatchCommand& step)
+{
+    const PointD start = PJ2Ds(from), end = PJ2Ds(to);
+    for (const std::unique_ptr<CFeature>& before : CopySelected()) {
+        const std::unique_ptr<CFeature> moved = before->Clone();
+        moved->Move(start, end);
+        if (UpdateFeature(*moved))
+            step.AddCmd(std::make_unique<CGeoMoveCommand>(*this, *before, start, end));
+        else
+            TellError(provider->GetError());
     }
 }
 

@@ -91,6 +91,10 @@ public:
     int GetSelectFeatureCount() const override { return int(selection.size()); }
     void ReverseSelect() override;
     int GetFeatureAtPoint(const QPoint& pixel) override;
+    void SelectFeaturesByArea(const CGeoPolygon& area) override;
+    std::unique_ptr<CGeoCommand> AddDrawn(std::unique_ptr<CFeature> feature) override;
+    std::vector<std::unique_ptr<CFeature>> CopySelected() const override;
+    void MoveSelected(const PointD& from, const PointD& to, CGeoBatchCommand& step) override;
     bool CanFeaturePicked(const CFeature& feature, const QPoint& pixel) const override;
 
 private:

@@ -95,6 +95,7 @@ StoreProvider::StoreProvider(std::shared_ptr<StoreThread> thread, std::shared_pt
       projection(CProjection::CreateProjection(info.system)),
       self(std::make_shared<StoreProvider*>(this))
 {
+    history = this->thread->history;
 }
 
 StoreProvider::~StoreProvider()

@@ -6,6 +6,8 @@
 #include <memory>
 #include <mutex>
 
+#include "mapengine/map/core/edit_history.h"
+
 /// How long the window waits for a store at most.
 constexpr std::chrono::milliseconds longestWait{2000};
 
@@ -60,6 +62,9 @@ public:
     /// The store has kept somebody waiting for too long and has not answered since.
     bool IsSilent() const;
     void SetSilent();
+
+    /// Of all datasets that are used on it: their edits are one transaction.
+    const std::shared_ptr<EditHistory> history = std::make_shared<EditHistory>();
 
 private:
     std::shared_ptr<State> state;

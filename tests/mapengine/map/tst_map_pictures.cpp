@@ -1,7 +1,5 @@
 // A town drawn by a map, compared with the pictures kept here.
 
-#include <QGuiApplication>
-
 #include "support/base/files.h"
 #include "tests/mapengine/map/map_on_paper.h"
 #include "tests/mapengine/map/town.h"
@@ -38,9 +36,7 @@ static void loadSymbols(int dpi)
 
 void MapPicturesTest::town()
 {
-    QFont font;
-    font.setFamilies({u"Open Sans"_s, u"WenQuanYi Micro Hei"_s});
-    QGuiApplication::setFont(font); // of the scale bar
+    useKeptFont(); // of the scale bar
     QFETCH(const int, dpi);
     loadSymbols(dpi);
     MapOnPaper map(QSize(800, 520) * dpi / 96);

@@ -2,6 +2,7 @@
 
 #include "mapengine/map/core/geo_point.h"
 #include "mapengine/map/core/vect_layer.h"
+#include "mapengine/map/editing/measure_tools.h"
 #include "mapengine/map/editing/view_tools.h"
 #include "tests/mapengine/map/map_on_paper.h"
 #include "tests/testing/test.h"
@@ -91,6 +92,11 @@ private slots:
     void zoomsIn_data();
     void zoomsIn();
     void selects();
+    void selectsAreas_data();
+    void selectsAreas();
+    void dragsWhatIsSelected();
+    void createsFeatures();
+    void measures();
 };
 
 void MapToolsTest::collectsPoints_data()
@@ -272,6 +278,148 @@ void MapToolsTest::selects()
     QCOMPARE(selected(), Selected({2}, {}));
     map.mouse(u"p100,150 r100,150"_s);
     QCOMPARE(selected(), Selected({}, {}));
+
+    map.SetTool(TOOL_INFO_VIEW);
+    map.heard.clear();
+    map.mouse(u"p50,100 r50,100"_s);
+    QCOMPARE(selected(), Selected({}, {2}));
+    QCOMPARE(map.heard, QStringList(u"open 2"_s));
+}
+
+void MapToolsTest::selectsAreas_data()
+{
+    QTest::addColumn<ToolType>("tool");
+    QTest::addColumn<QString>("gesture");
+    QTest::addColumn<std::set<int>>("expected"); // points at 60, 100 and 140
+    QTest::newRow("rectangle") << TOOL_RECT_SELECT << u"p110,110 m50,90 r50,90"_s << std::set{1, 2};
+    QTest::newRow("click") << TOOL_RECT_SELECT << u"p101,101 r101,101"_s << std::set{2};
+    QTest::newRow("circle") << TOOL_CIRCLE_SELECT << u"p120,100 m145,100 r145,100"_s << std::set{2, 3};
+    QTest::newRow("beside the circle")
+        << TOOL_CIRCLE_SELECT << u"p120,100 m120,110 r120,110"_s << std::set<int>();
+    QTest::newRow("polygon") << TOOL_POLY_SELECT << u"p40,50 r40,50 p110,50 r110,50 p60,150 r60,150 d60,150"_s
+                             << std::set{1};
+    QTest::newRow("no polygon") << TOOL_POLY_SELECT << u"p50,50 r50,50 p110,150 r110,150 d110,150"_s
+                                << std::set<int>();
+}
+
+void MapToolsTest::selectsAreas()
+{
+    QFETCH(const ToolType, tool);
+    QFETCH(const QString, gesture);
+    QFETCH(const std::set<int>, expected);
+    ToolMap map;
+    auto* layer = map.GetGeoLayerList()->AddLayer(CGeoVectLayer::CreateMemLayer(map, u"layer"_s));
+    for (const double x : {-40, 0, 40}) {
+        CGeoPoint point({x, 0});
+        layer->AddFeature(point);
+    }
+    map.SetTool(tool);
+    map.mouse(gesture);
+    QCOMPARE(layer->GetSelectFeatureIds(), expected);
+    map.modifiers = Qt::ShiftModifier;
+    map.SetTool(TOOL_RECT_SELECT);
+    map.mouse(u"p140,100 r140,100"_s);
+    std::set<int> more = expected;
+    more.insert(3);
+    QCOMPARE(layer->GetSelectFeatureIds(), more);
+}
+
+void MapToolsTest::dragsWhatIsSelected()
+{
+    ToolMap map;
+    auto* layer = map.GetGeoLayerList()->AddLayer(CGeoVectLayer::CreateMemLayer(map, u"layer"_s));
+    for (const double x : {0, 40}) {
+        CGeoPoint point({x, 0});
+        layer->AddFeature(point);
+        layer->SelectFeature(point.GetGraphID());
+    }
+    map.GetGeoLayerList()->SetCurLayerId(layer->GetLayerID());
+    map.SetTool(TOOL_SELECT);
+    const auto at = [&](int id) { return layer->SearchByFsId(id).GetNext()->GetEnvelope().GetCenterPoint(); };
+    const auto drag = [&](const QString& end) {
+        map.mouse(u"p100,100"_s);
+        map.Pass(400);
+        map.mouse(end);
+    };
+
+    map.mouse(u"p100,100 m110,120 r110,120"_s); // too short a press
+    QCOMPARE(at(1), PointD(0, 0));
+    const QImage before = map.Paint();
+    drag(u"m110,120"_s);
+    QVERIFY(map.captured && map.Paint() != before);
+    map.mouse(u"r110,120"_s);
+    QVERIFY(!map.captured);
+    QCOMPARE(at(1), PointD(10, -20));
+    QCOMPARE(at(2), PointD(50, -20));
+
+    // Undo gives the next drag up first.
+    map.mouse(u"p110,120"_s);
+    map.Pass(400);
+    QVERIFY(map.GetUnReManager().Undo());
+    map.mouse(u"m150,150 r150,150"_s);
+    QCOMPARE(at(1), PointD(0, 0));
+    QCOMPARE(at(2), PointD(40, 0));
+
+    for (bool* flag : {&layer->drag, &layer->editable}) {
+        *flag = false;
+        drag(u"m110,120 r110,120"_s);
+        QCOMPARE(at(1), PointD(0, 0));
+        *flag = true;
+    }
+}
+
+void MapToolsTest::createsFeatures()
+{
+    ToolMap map;
+    map.SetProject(CProjection::CreateProjection(900913)->GetDefinition());
+    auto* layer = map.GetGeoLayerList()->AddLayer(
+        CGeoVectLayer::CreateMemLayer(map, u"layer"_s, CProjection::CreateProjection(4326)->GetDefinition()));
+    layer->MapProjUpdate();
+    map.GetGeoLayerList()->SetCurLayerId(layer->GetLayerID());
+    map.symbolStyle.LineWidth = 7;
+    const auto draw = [&](ToolType tool, const QString& gesture) {
+        map.SetTool(tool);
+        map.mouse(gesture);
+        return layer->GetDataProvider()->GetFeatureCount();
+    };
+    QCOMPARE(draw(TOOL_CREATE_POINT, u"p150,50 r150,50"_s), 1);
+    QCOMPARE(draw(TOOL_CREATE_POLYLINE, u"p50,50 r50,50 d50,50"_s), 1); // one point is no line
+    QCOMPARE(draw(TOOL_CREATE_POLYLINE, u"p50,50 r50,50 p60,50 r60,50 d60,50"_s), 2);
+    QCOMPARE(draw(TOOL_CREATE_POLYGON, u"p50,50 r50,50 p60,50 r60,50 p60,90 r60,90 d60,90"_s), 3);
+    layer->editable = false;
+    QCOMPARE(draw(TOOL_CREATE_POINT, u"p150,50 r150,50"_s), 3);
+
+    CGeoDataSets rows = layer->SearchByFsId(1);
+    const CFeature* point = rows.GetNext();
+    QCOMPARE(point->symbolStyle.LineWidth, 7.f);
+    const PointD place = point->GetEnvelope().GetCenterPoint(); // 50 metres from 0, 0
+    QVERIFY(place.x > 4e-4 && place.x < 5e-4 && place.y > 4e-4 && place.y < 5e-4);
+    for (int left = 2; left >= 0; --left) {
+        QVERIFY(map.GetUnReManager().Undo());
+        QCOMPARE(layer->GetDataProvider()->GetFeatureCount(), left);
+    }
+}
+
+void MapToolsTest::measures()
+{
+    ToolMap map;
+    map.SetTool(TOOL_DISTANCE);
+    const auto& distance = static_cast<const CGeoDistance&>(*map.GetCurToolObject());
+    map.mouse(u"p50,100 r50,100 p50,140 r50,140 p80,140 r80,140"_s);
+    QCOMPARE(distance.GetLength(), 70.);
+    map.OnRButtonDown({{80, 140}, Qt::RightButton, {}});
+    QCOMPARE(distance.GetLength(), 40.);
+    map.mouse(u"p50,140 r50,140 d50,140 r50,140"_s);
+    QCOMPARE(distance.GetLength(), 0.); // a new one begins
+
+    map.SetProject(CProjection::CreateProjection(900913)->GetDefinition());
+    map.mouse(u"p50,100 r50,100 p150,100 r150,100"_s);
+    QVERIFY(std::abs(distance.GetLength() - 100) < 1);
+
+    map.SetTool(TOOL_POLY_AREA);
+    const auto& area = static_cast<const CGeoPolyArea&>(*map.GetCurToolObject());
+    map.mouse(u"p50,100 r50,100 p150,100 r150,100 p150,50 r150,50"_s);
+    QVERIFY(std::abs(area.GetArea() - 2500) < 50);
 }
 
 QTEST_MAIN(MapToolsTest)
