@@ -117,10 +117,10 @@ void CDlgCenterAlarm::offerSubtypes()
         widget->setVisible(subtypes->count());
 }
 
-void CDlgCenterAlarm::load()
+void CDlgCenterAlarm::showEvent(QShowEvent* event)
 {
-    CentreLogPage::load();
-    FillDeviceCombo();
+    FillDeviceCombo(); // vehicles may have come while another page was shown
+    CentreLogPage::showEvent(event);
 }
 
 void CDlgCenterAlarm::discard()

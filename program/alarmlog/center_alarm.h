@@ -24,11 +24,11 @@ public:
     };
     CDlgCenterAlarm(CDunmarrowApp& app, Alarms alarms);
 
-    void load() override;
     void discard() override;
     void ReloadTexts() override;
 
 protected:
+    void showEvent(QShowEvent* event) override;
     bool startQuery() override;
     void stopQuery() override { log.stop(); }
     QString exportName() const override;

@@ -70,10 +70,13 @@ void CentreLogPage::onQuery()
     if (isReading) {
         stopQuery();
         onEnded(true); // what came is what the operator wants
+        list->setAsked(false);
         return;
     }
     clearRows();
     showReading(startQuery());
+    if (isReading)
+        addLines({}); // says so before the platform answers
 }
 
 void CentreLogPage::addLines(std::vector<LogLine> lines)
@@ -85,11 +88,11 @@ void CentreLogPage::addLines(std::vector<LogLine> lines)
 void CentreLogPage::onEnded(bool complete)
 {
     showReading(false);
-    list->setAsked(true);
+    list->setAsked(complete); // what is missing may well be there
     if (!complete)
         tell(Theme::Look::Error, fillText(LoadText(1569), {list->count()}));
-    else if (list->count())
-        tell(Theme::Look::Note, fillText(LoadText(433), {list->count()}));
+    else
+        tell(Theme::Look::Note, list->count() ? fillText(LoadText(433), {list->count()}) : QString());
 }
 
 void CentreLogPage::showReading(bool reading)

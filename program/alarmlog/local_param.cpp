@@ -126,6 +126,7 @@ void CDlgLocalParam::addChoice(QGridLayout* grid, quint32 name, std::array<quint
     }
     connect(group, &QButtonGroup::idClicked, this, [this, take = choice.choose](int id) {
         take(id == 0);
+        followAlarmSound();
         emit app.settingsChanged();
     });
     choices.push_back(std::move(choice));
@@ -137,6 +138,13 @@ void CDlgLocalParam::addSoundChoice(QGridLayout* grid, quint32 name, SoundBit bi
     addChoice(
         grid, name, {672, 673}, [&sound, bit] { return (sound & bit) != 0; },
         [&sound, bit](bool first) { sound = first ? sound | bit : sound & ~bit; });
+}
+
+/// The on-line sound is heard only with the alarm sound. What was chosen for it stays.
+void CDlgLocalParam::followAlarmSound()
+{
+    for (QRadioButton* button : choices.back().buttons)
+        button->setEnabled(app.settings.AlarmSound & AlarmSoundOn);
 }
 
 void CDlgLocalParam::ReloadTexts()
@@ -185,6 +193,7 @@ void CDlgLocalParam::load()
     }
     for (const Choice& choice : choices)
         choice.buttons[choice.isFirst() ? 0 : 1]->setChecked(true);
+    followAlarmSound();
     map->setCurrentIndex(settings.SwitchMap);
     closeAfter->setCurrentIndex(settings.AutoCloseTime);
     status->clear();
@@ -206,7 +215,8 @@ bool CDlgLocalParam::save()
     for (const Folder& folder : folders)
         settings.*folder.setting = QDir::cleanPath(folder.path->text().trimmed());
     settings.StreamType = mainStream ? 0 : 1;
-    settings.AutoCloseTime = closeAfter->currentIndex();
+    if (closeAfter->currentIndex() >= 0) // the file may hold a time that is not offered
+        settings.AutoCloseTime = closeAfter->currentIndex();
     if (map->currentIndex() >= 0 && settings.SwitchMap != map->currentIndex()) {
         settings.SwitchMap = map->currentIndex();
         app.map.ApplyMapType(settings.SwitchMap);

@@ -52,6 +52,7 @@ private:
     void addChoice(QGridLayout* grid, quint32 name, std::array<quint32, 2> texts,
                    std::function<bool()> isFirst, std::function<void(bool first)> choose);
     void addSoundChoice(QGridLayout* grid, quint32 name, SoundBit bit);
+    void followAlarmSound();
     void browse(const Folder& folder);
     void open(const Folder& folder);
     void tell(Theme::Look look, const QString& text);

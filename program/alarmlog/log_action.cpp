@@ -38,20 +38,26 @@ void CLogActionDlg::ReloadTexts()
     triggerLabel->setText(LoadText(400));
     typeLabel->setText(LoadText(404));
     subtypeLabel->setText(LoadText(416));
-    trigger->clear();
+    type->clear();
+    const std::pair<quint32, int> types[] = {{405, 0}, {406, 1},  {407, 2}, {408, 4},
+                                             {409, 8}, {410, 32}, {411, 64}};
+    for (const auto& [text, code] : types)
+        type->addItem(LoadText(text), code);
+    trigger->clear(); // adds the last type
     for (const quint32 text : {401, 402, 403})
         trigger->addItem(LoadText(text));
 }
 
+/// Alarms control no devices.
 void CLogActionDlg::onTriggerChanged()
 {
-    type->clear();
-    const std::pair<quint32, int> types[] = {{405, 0}, {406, 1},  {407, 2},  {408, 4},
-                                             {409, 8}, {410, 32}, {411, 64}, {412, remoteControl}};
-    for (const auto& [text, code] : types) {
-        // Alarms control no devices.
-        if (code != remoteControl || trigger->currentIndex() != int(TouchType::ByCentre))
-            type->addItem(LoadText(text), code);
+    const bool byCentre = trigger->currentIndex() == int(TouchType::ByCentre);
+    const int remote = type->findData(remoteControl);
+    if (!byCentre && remote < 0)
+        type->addItem(LoadText(412), remoteControl);
+    if (byCentre) {
+        type->setCurrentIndex(0);
+        type->removeItem(remote);
     }
 }
 

@@ -124,7 +124,7 @@ void CLogUserDlg::queryUsers()
         },
         [this](bool complete) {
             userButton->setEnabled(true);
-            users->setAsked(true);
+            users->setAsked(complete);
             if (!complete)
                 showMessage(LoadText(1220), LoadText(1209), MessageKind::Notice);
         });

@@ -121,6 +121,10 @@ public:
     bool editorEvent(QEvent* event, QAbstractItemModel* model, const QStyleOptionViewItem& option,
                      const QModelIndex& index) override
     {
+        // With these a click only selects.
+        const auto input = dynamic_cast<QInputEvent*>(event);
+        if (input && input->modifiers() & (Qt::ShiftModifier | Qt::ControlModifier))
+            return false;
         const int row = index.row(), column = index.column();
         if (list->kind(column) == CListCtrlEx::CellKind::Radio) {
             const bool isClick =

@@ -42,6 +42,8 @@ void AlarmRecorder::want(const VideoRequest& channel)
         std::ranges::find(cameras, channel.GUID, [](const Camera& camera) { return camera.channel.GUID; });
     if (known != cameras.end()) {
         known->endsAt = Clock::steady() + 1min;
+        if (known->hasBegun)
+            onBegan(channel.GUID); // begins a new file if the one before failed
         return;
     }
     cameras.push_back({.channel = channel});

@@ -149,6 +149,8 @@ void CDBConnection::CreateLogTable()
     execute(database, "CREATE TABLE [log_info] (  [LogTime] varchar(24) primary key , [LogType] int, "
                       "[UserLevel] int ,[UserName] varchar(30), [MsgSrc] varchar(1024),"
                       "[MsgContent] varchar(100));");
+    // Pages of one type are found as fast as pages of all.
+    execute(database, "CREATE INDEX IF NOT EXISTS log_type ON log_info (LogType, LogTime)");
 }
 
 bool CDBConnection::InsertLog(const LOG_INFO& row)

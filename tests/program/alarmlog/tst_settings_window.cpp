@@ -174,14 +174,13 @@ void SettingsWindowTest::storesGeneralSettings()
     SettingsPage* page = shell.open(468);
     int changes = 0;
     connect(&shell.app, &CDunmarrowApp::settingsChanged, [&] { ++changes; });
-    const int onLineSound = shell.app.settings.AlarmSound & OnLineSoundOn;
     const QList<QRadioButton*> radios = page->findChildren<QRadioButton*>();
     for (QRadioButton* radio : radios) // each pair is left with its second choice
         radio->click();
     QVERIFY(changes > 0);
     QCOMPARE(shell.app.settings.FileType, RecordFileType::H264);
     QCOMPARE(shell.app.settings.AlarmSound, 0);
-    Q_UNUSED(onLineSound)
+    QVERIFY(!radios.back()->isEnabled()); // no on-line sound without the alarm sound
 
     auto folder = page->findChildren<QLineEdit*>()[1];
     const QString path = Folders::media() + "/other"_L1;
@@ -234,6 +233,18 @@ void SettingsWindowTest::saysThatRowsAreMissing()
         Window::button(alarms, 417)->click();
         QCOMPARE(told.asked, QStringList(LoadText(1573)));
     }
+    // Vehicles that come and go while another page is shown.
+    const int vehicles = vehicle->count();
+    shell.open(468);
+    shell.app.deviceTree.clear();
+    shell.open(478);
+    QCOMPARE(vehicle->count(), 0);
+    shell.open(468);
+    shell.app.deviceTree.load();
+    QTRY_VERIFY(!shell.app.deviceTree.nodes().empty());
+    shell.open(478);
+    QCOMPARE(vehicle->count(), vehicles);
+
     vehicle->setCurrentIndex(0);
     CDlgCenterAlarm other(shell.app, CDlgCenterAlarm::Alarms::AllButLocks);
     other.show();

@@ -28,11 +28,11 @@ private slots:
 };
 
 namespace {
-void click(QAbstractItemView& view, int row, int column, bool onMark = false)
+void click(QAbstractItemView& view, int row, int column, bool onMark = false, Qt::KeyboardModifiers keys = {})
 {
     const QRect cell = view.visualRect(view.model()->index(row, column));
     const QPoint place = onMark ? QPoint(cell.left() + 11, cell.center().y()) : cell.center();
-    QTest::mouseClick(view.viewport(), Qt::LeftButton, {}, place);
+    QTest::mouseClick(view.viewport(), Qt::LeftButton, keys, place);
 }
 
 /// In a dialog, which keeps Esc and Enter from its controls.
@@ -63,7 +63,8 @@ void ChoicesTest::cellsAreUsedByAClick()
     CListCtrlEx& list = *cells.list;
     QSignalSpy checked(&list, &CListCtrlEx::checkChanged);
     QSignalSpy edited(&list, &CListCtrlEx::cellEdited);
-    click(list, 0, 1); // beside the box
+    click(list, 0, 1);                            // beside the box
+    click(list, 0, 1, true, Qt::ControlModifier); // selects the row
     QVERIFY(!list.GetCellCheck(0, 1));
     click(list, 0, 1, true);
     QVERIFY(list.GetCellCheck(0, 1));

@@ -16,6 +16,7 @@ class AlarmRecorderTest : public Test
 private slots:
     void recordsUntilAMinuteAfterTheLastAlarm();
     void recordsTheRestOnceOneIsFree();
+    void triesAgainAfterAFailure();
 };
 
 namespace {
@@ -85,6 +86,22 @@ void AlarmRecorderTest::recordsTheRestOnceOneIsFree()
     };
     QTRY_COMPARE(logged(1566), asked - AlarmRecorder::MostAtOnce);
     QTRY_COMPARE(logged(1567), AlarmRecorder::MostAtOnce);
+}
+
+void AlarmRecorderTest::triesAgainAfterAFailure()
+{
+    Client client;
+    const QString folder = std::exchange(client.app.settings.Record, u"/dev/null"_s);
+    const DeviceId vehicle = client.cameras[0].PUID;
+    client.app.recorder.RequestAlarmRecord(vehicle, 0b0001);
+    const auto failures = [] {
+        const auto rows = CDBConnection().QueryLogPage({}, 0, 100).value_or(std::vector<LOG_INFO>());
+        return std::ranges::count(rows, LoadText(1408), &LOG_INFO::MsgContent);
+    };
+    QTRY_COMPARE_WITH_TIMEOUT(failures(), 1, firstPicture);
+    client.app.settings.Record = folder;
+    client.app.recorder.RequestAlarmRecord(vehicle, 0b0001);
+    QTRY_COMPARE_WITH_TIMEOUT(recordings(client, false).size(), 1, firstPicture);
 }
 
 QTEST_MAIN(AlarmRecorderTest)
