@@ -345,7 +345,8 @@ CCmuSession::Verdict CCmuSession::readVerdict(const XmlElement& answer, bool aga
             ending.emplace().loginStatus = quint32(status);
         return Verdict::Refused;
     }
-    QString otherClient = answer.childText(u"CUIP");
+    constexpr qsizetype longestAddress = 64; // windows show it
+    QString otherClient = answer.childText(u"CUIP").left(longestAddress);
     if (otherClient.isEmpty())
         otherClient = u"NULL"_s;
     if (again && otherClient != "NULL"_L1) {

@@ -252,8 +252,10 @@ void CDeviceTreeCtrl::addChannelCommands(QMenu& menu, const VideoRequest& channe
         add(menu, 220);
     } else if (channel.isVideo()) {
         add(menu, 210, [this, channel] { emit openChannel(channel); });
-        int& preferred = app.settings.StreamType;
-        addSwitch(menu, 211, preferred, [&preferred] { preferred = !preferred; });
+        addSwitch(menu, 211, app.settings.StreamType, [this] {
+            app.settings.StreamType = !app.settings.StreamType;
+            emit app.settingsChanged();
+        });
     } else if (channel.GUType == ChannelType::AlarmInput) {
         for (const quint32 text : {205, 206, 207})
             add(menu, text);

@@ -66,7 +66,12 @@ CDlgPreview::CDlgPreview(CDunmarrowApp& app, VideoView* view) : GridWindow(view)
     closing.setInterval(1000);
     connect(&closing, &QTimer::timeout, this, &CDlgPreview::countDown);
     connect(&app, &CDunmarrowApp::settingsChanged, this,
-            [this] { ShowStrip(this->app.settings.ShowCaption); });
+            [this, closeTime = app.settings.AutoCloseTime]() mutable {
+                const SysConfig& settings = this->app.settings;
+                ShowStrip(settings.ShowCaption);
+                if (std::exchange(closeTime, settings.AutoCloseTime) != settings.AutoCloseTime && isPlaying())
+                    beginCountdown();
+            });
     ShowStrip(app.settings.ShowCaption);
     ReloadTexts();
     updateButtons();

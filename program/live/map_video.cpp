@@ -52,7 +52,8 @@ void CMapDlgPreview::followDevices()
 
 std::vector<VideoRequest> CMapDlgPreview::chooseChannels(const std::vector<DEVICE_NODE>& nodes, int wanted)
 {
-    const std::vector<VideoRequest> channels = ChooseCameras(nodes, app.settings.StreamType, unsigned(wanted) & 0xF);
+    const std::vector<VideoRequest> channels =
+        ChooseCameras(nodes, app.settings.StreamType, unsigned(wanted) & 0xF);
     if (channels.empty())
         return {};
 

@@ -46,12 +46,13 @@ QByteArray userDocument(const std::vector<USER_INFO>& users, int currentIndex)
     return writeXml(root);
 }
 
-/// Protects the password. False when that is not possible; better no entry than one in clear.
+/// Protects the password. False when that is not possible: better the one stored before than one in clear.
 bool setPassword(USER_INFO& user, const QString& password)
 {
     const auto stored = ProtectText(password.left(longestPassword));
     user.password = password;
-    user.protectedPassCode = stored.value_or(QString());
+    if (stored)
+        user.protectedPassCode = *stored;
     return stored.has_value();
 }
 } // namespace

@@ -221,12 +221,12 @@ void LiveMapTest::showsAlarmsUntilTheyEnd()
     live.platform.raiseAlarm(0, AlarmKind::AlarmInput);
     QTRY_VERIFY(isRed());
 
-    // Refreshing the tree hides all vehicles, but ends no alarm.
+    // Refreshing the tree ends no alarm.
     QSignalSpy loaded(&live.app.deviceTree, &DeviceTree::loaded);
     live.app.deviceTree.load();
     QVERIFY(loaded.wait());
-    live.click(live.item(live.id(0)), true);
-    QTRY_VERIFY(isRed());
+    QTest::qWait(100); // until the map is drawn anew
+    QVERIFY(isRed());
     const auto later = [] { Clock::advance(300ms); };
     QTRY_VERIFY_WITH_TIMEOUT((later(), !isRed()), 20'000);
 }

@@ -242,7 +242,16 @@ void LiveWindowsTest::closesByItself()
     Clock::advance(110s);
     QTest::qWait(1200);
     QVERIFY(page.grid->HasOpenVideo());
-    Clock::advance(10s);
+    const auto setMinutes = [&client](int minutes) {
+        client.app.settings.AutoCloseTime = minutes;
+        emit client.app.settingsChanged();
+    };
+    setMinutes(0); // never
+    Clock::advance(20s);
+    QTest::qWait(1200);
+    QVERIFY(page.grid->HasOpenVideo());
+    setMinutes(1);
+    Clock::advance(60s);
     QTRY_VERIFY(!page.grid->HasOpenVideo());
     QVERIFY(note.endsWith(LoadText(396)));
 }

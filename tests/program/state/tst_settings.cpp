@@ -209,6 +209,7 @@ void SettingsTest::remembersLogins()
     QFile::remove(key);
     QVERIFY(QDir().mkdir(key)); // there, but it cannot be read
     QVERIFY(!users.remember(u"new"_s, 1, u"c"_s, u"c"_s));
+    QVERIFY(!users.remember(u"10.0.0.1"_s, 8000, u"anna"_s, password));
     QVERIFY(QDir().rmdir(key));
     QVERIFY(QFile::rename(key + "x"_L1, key));
     QVERIFY(users.ReadUserFile());
