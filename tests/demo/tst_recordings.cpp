@@ -5,6 +5,7 @@
 #include <QRegularExpression>
 #include <QtEndian>
 
+#include "demo/past/past.h"
 #include "tests/demo/plain_client.h"
 #include "tests/testing/test.h"
 
@@ -291,11 +292,17 @@ void RecordingsTest::recordsWhatWasSeenLive()
     PlainClient client(platform);
     client.login();
     client.ask("SubNotifyInfo?User=operator&AlarmType=2");
-    // Of any vehicle on its way.
+    // Of any vehicle on its way whose positions are kept.
+    const auto isKept = [&platform](const QString& PUID) {
+        const auto& devices = platform.devices();
+        const auto device = std::ranges::find(devices, PUID, &demo::Device::PUID);
+        const int index = int(device - devices.begin());
+        return demo::Past::hasPositions(index) && !demo::Past::isRecorderBroken(index);
+    };
     const QRegularExpression position(
         u"PUID=\"(\\w+)\" Time=\"(\\d+)\" lng=\"([\\d.]+)\" lat=\"([\\d.]+)\" [^>]*Speed=\"[2-9]\\d\\."_s);
     QRegularExpressionMatch live;
-    while (!live.hasMatch())
+    while (!live.hasMatch() || !isKept(live.captured(1)))
         live = position.match(QString::fromUtf8(client.receive()));
 
     const qint64 second = live.captured(2).toLongLong() / 1'000'000;
