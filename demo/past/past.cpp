@@ -133,7 +133,9 @@ Past::Minutes Past::recordedMinutes(Keeper keeper, int device, const Channel& ch
                   quint8(type));
     };
     const bool isFirst = device == 0;
-    if (!isRecorded(keeper, device, channel) || (!isFirst && (day + device) % 9 == 4))
+    // What happens since the platform started is recorded.
+    const bool isMissed = !isFirst && day < dayOf(started) && (day + device) % 9 == 4;
+    if (!isRecorded(keeper, device, channel) || isMissed)
         return minutes;
     if (channel.GUType == 91) {
         mark(0, 1440, BySchedule);
