@@ -2,13 +2,15 @@
 // many pictures were painted late, and compares the processor time with that of FFmpeg alone decoding and
 // scaling the same streams. On a virtual display:
 //
-//   xvfb-run -a -s "-screen 0 1920x1080x24" build/release/bin/bench_live [SECONDS]
+//   xvfb-run -a -s "-screen 0 1920x1080x24" build/release/bin/bench_live [SECONDS [alarms]]
 //
-// With more than two minutes it also says how the memory grows.
+// With more than two minutes it also says how the memory grows; with alarms, how 16 cameras are recorded
+// beside the windows.
 
 #include <cstdio>
 
 #include <QApplication>
+#include <QDirIterator>
 #include <QElapsedTimer>
 #include <QProcess>
 #include <QTest>
@@ -19,6 +21,10 @@
 #include "support/base/time.h"
 #include "support/player/cushion.h"
 #include "tests/testing/home.h"
+
+extern "C" {
+#include <libavformat/avformat.h>
+}
 
 using namespace std::chrono;
 using namespace Qt::StringLiterals;
@@ -119,6 +125,53 @@ private:
     std::map<qint64, milliseconds> due; ///< and not painted yet
 };
 
+QStringList recordings(const CDunmarrowApp& app, const QString& pattern)
+{
+    QStringList found;
+    for (QDirIterator files(app.settings.Record, {pattern}, QDir::Files, QDirIterator::Subdirectories);
+         files.hasNext();)
+        found.append(files.next());
+    return found;
+}
+
+/// Vehicles whose video is not open have an alarm.
+void beginRecordings(CDunmarrowApp& app, const std::vector<VideoRequest>& cameras)
+{
+    QElapsedTimer timer;
+    timer.start();
+    for (size_t i = windows; i < cameras.size() && app.recorder.recording() < AlarmRecorder::MostAtOnce; ++i)
+        app.recorder.RequestAlarmRecord(cameras[i].PUID, 0b1111);
+    const int wanted = app.recorder.recording();
+    while (recordings(app, u"*.part"_s).size() < wanted && timer.elapsed() < 30'000)
+        run(20ms);
+    std::printf("%lld of %d recordings began within %lld ms\n", recordings(app, u"*.part"_s).size(), wanted,
+                timer.elapsed());
+}
+
+void endRecordings(CDunmarrowApp& app, milliseconds length)
+{
+    app.recorder.stop();
+    if (!QTest::qWaitFor([&app] { return recordings(app, u"*.part"_s).isEmpty(); }, 20'000))
+        std::puts("a recording does not end");
+    if (length == 0ms)
+        return void(QDir(app.settings.Record).removeRecursively());
+    int fewest = INT_MAX;
+    for (const QString& path : recordings(app, u"*.avi"_s)) {
+        AVFormatContext* file = nullptr;
+        int pictures = 0;
+        if (avformat_open_input(&file, path.toUtf8().constData(), nullptr, nullptr) == 0) {
+            AVPacket* packet = av_packet_alloc();
+            for (; av_read_frame(file, packet) == 0; av_packet_unref(packet))
+                pictures += file->streams[packet->stream_index]->codecpar->codec_type == AVMEDIA_TYPE_VIDEO;
+            av_packet_free(&packet);
+            avformat_close_input(&file);
+        }
+        fewest = std::min(fewest, pictures);
+    }
+    std::printf("%lld files, each with at least %d pictures of %d\n", recordings(app, u"*.avi"_s).size(),
+                fewest, int(length.count()) * rate / 1000);
+}
+
 /// Processors that FFmpeg alone needs for all streams in real time.
 double plainFfmpeg(const std::vector<std::unique_ptr<Witness>>& streams, QSize size)
 {
@@ -134,7 +187,7 @@ double plainFfmpeg(const std::vector<std::unique_ptr<Witness>>& streams, QSize s
     return (processorTime() - before) * rate / double(pictures);
 }
 
-void measure(CDunmarrowApp& app, int seconds)
+void measure(CDunmarrowApp& app, int seconds, bool alarms)
 {
     std::vector<VideoRequest> cameras;
     for (const DeviceTree::Node& place : app.deviceTree.nodes()) {
@@ -157,6 +210,10 @@ void measure(CDunmarrowApp& app, int seconds)
             return void(std::printf("window %d does not play\n", i));
     }
 
+    if (alarms) { // the platform films a scene when it is first asked for it
+        beginRecordings(app, cameras);
+        endRecordings(app, 0ms);
+    }
     std::vector<std::unique_ptr<Witness>> witnesses;
     for (int i = 0; i < windows; ++i)
         witnesses.push_back(std::make_unique<Witness>(app.videos, grid.GetGridWindow(i)));
@@ -166,13 +223,17 @@ void measure(CDunmarrowApp& app, int seconds)
     const double before = processorTime();
     QElapsedTimer timer;
     timer.start();
+    if (alarms)
+        beginRecordings(app, cameras);
+    const qint64 begun = timer.elapsed();
     double memoryAtTwo = 0;
-    while (timer.elapsed() < seconds * 1000) {
+    while (timer.elapsed() - begun < seconds * 1000) {
         run(1s);
         if (memoryAtTwo == 0 && timer.elapsed() > 120'000)
             memoryAtTwo = memory();
     }
     const double used = (processorTime() - before) * 1000 / double(timer.elapsed());
+    const milliseconds recorded(timer.elapsed() - begun);
     int painted = 0, late = 0, missed = 0;
     for (const auto& witness : witnesses) {
         witness->stop();
@@ -182,6 +243,8 @@ void measure(CDunmarrowApp& app, int seconds)
     }
     std::printf("%d pictures painted, %d of them over 40 ms late; %d not painted: %.2f %%\n", painted, late,
                 missed, 100.0 * (late + missed) / (painted + missed));
+    if (alarms)
+        endRecordings(app, recorded);
     if (memoryAtTwo != 0)
         std::printf("memory after two minutes %.0f MB, at the end %.0f MB\n", memoryAtTwo, memory());
 
@@ -199,8 +262,9 @@ int main(int argc, char** argv)
     QApplication application(argc, argv);
     QProcess platform;
     platform.setProcessChannelMode(QProcess::ForwardedErrorChannel);
-    platform.start(QApplication::applicationDirPath() + "/demo-platform"_L1,
-                   {u"--port"_s, u"0"_s, u"--vehicles"_s, u"12"_s, u"--height"_s, u"720"_s});
+    platform.start(
+        QApplication::applicationDirPath() + "/demo-platform"_L1,
+        {u"--port"_s, u"0"_s, u"--vehicles"_s, argc > 2 ? u"24"_s : u"12"_s, u"--height"_s, u"720"_s});
     platform.waitForReadyRead();
     const int port = platform.readLine().split(',').first().split(' ').last().toInt();
 
@@ -213,7 +277,7 @@ int main(int argc, char** argv)
         }
         app.deviceTree.load();
         if (QTest::qWaitFor([&app] { return !app.deviceTree.nodes().empty(); }, 30'000))
-            measure(app, argc > 1 ? QByteArray(argv[1]).toInt() : 20);
+            measure(app, argc > 1 ? QByteArray(argv[1]).toInt() : 20, argc > 2);
     }
     platform.kill();
     platform.waitForFinished();
