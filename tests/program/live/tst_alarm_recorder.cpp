@@ -1,6 +1,7 @@
 #include <map>
 
 #include <QDirIterator>
+#include <QSignalSpy>
 
 #include "program/controls/texts.h"
 #include "support/base/time.h"
@@ -17,6 +18,7 @@ private slots:
     void recordsUntilAMinuteAfterTheLastAlarm();
     void recordsTheRestOnceOneIsFree();
     void triesAgainAfterAFailure();
+    void doesWhatTheProjectSays();
 };
 
 namespace {
@@ -102,6 +104,30 @@ void AlarmRecorderTest::triesAgainAfterAFailure()
     client.app.settings.Record = folder;
     client.app.recorder.RequestAlarmRecord(vehicle, 0b0001);
     QTRY_COMPARE_WITH_TIMEOUT(recordings(client, false).size(), 1, firstPicture);
+}
+
+/// From the platform's push to the files.
+void AlarmRecorderTest::doesWhatTheProjectSays()
+{
+    Client client;
+    AlarmSet set = ReadAlarmSet();
+    set.projects.push_back(
+        {.ProName = u"cameras 1 and 2"_s, .nOpenVideo = true, .nRecord = true, .WndShow{true, true}});
+    constexpr int speeding = 1537, rowOfSpeeding = 1;
+    set.assign(rowOfSpeeding, 1);
+    QVERIFY(WriteAlarmSet(set, ClientMode::Ordinary));
+    client.app.linkage.setProjects(ReadAlarmSet());
+    int opened = 0;
+    connect(&client.app.events, &EventDispatcher::showPopupVideo, this,
+            [&opened](const DeviceId&, int channels) { opened = channels; });
+    QSignalSpy subscribed(&client.app.intake, &NotificationIntake::subscribed);
+    client.app.intake.setReady(true);
+    client.app.intake.subscribe();
+    QVERIFY(subscribed.count() || subscribed.wait(10'000));
+    client.platform.raiseAlarm(0, speeding + 1);
+    client.platform.raiseAlarm(0, speeding);
+    QTRY_COMPARE_WITH_TIMEOUT(opened, 0b0011, 10'000);
+    QTRY_COMPARE_WITH_TIMEOUT(recordings(client, false).size(), 2, firstPicture);
 }
 
 QTEST_MAIN(AlarmRecorderTest)
