@@ -88,7 +88,7 @@ void CMngPreview::followDevices()
         VideoRequest channel = window->GetVideoRequest();
         if (const auto node = app.devices.FindNodeById(channel.GUID)) {
             window->SetVideoRequest(node->device);
-        } else if (app.deviceTree.isComplete()) {
+        } else if (app.deviceTree.isComplete() && !window->isRecording()) {
             window->StopVideo();
         } else {
             channel.State = true; // whatever became of it: its stream will tell

@@ -20,6 +20,8 @@ CMngPicture::CMngPicture(CDunmarrowApp& app) : app(app)
     longestWait.setSingleShot(true);
     longestWait.setInterval(2s);
     connect(&longestWait, &QTimer::timeout, this, &CMngPicture::showAll);
+    connect(&app.events, &EventDispatcher::deviceStateChanged, this, &CMngPicture::followDevices);
+    connect(&app.events, &EventDispatcher::connectionLost, this, &CMngPicture::followDevices);
     connect(&app.deviceTree, &DeviceTree::loaded, this, &CMngPicture::followDevices);
 }
 
@@ -59,7 +61,12 @@ void CMngPicture::CloseAll()
 void CMngPicture::followDevices()
 {
     for (CDlgPicture* window : windows()) {
-        if (window->isPlaying() && !app.devices.FindNodeById(window->GetVideoRequest().GUID))
+        if (!window->isPlaying())
+            continue;
+        const auto node = app.devices.FindNodeById(window->GetVideoRequest().GUID);
+        if (node && !node->device.State)
+            window->SetAlarm(false); // its end may have been missed
+        else if (!node && app.deviceTree.isComplete())
             window->CloseChannel();
     }
 }

@@ -22,7 +22,9 @@ std::optional<AlarmEvent> AlarmLinkage::handle(AlarmInfo received)
     AlarmEvent event;
     event.alarm = std::move(received);
     AlarmInfo& alarm = event.alarm;
-    for (QString* text : {&alarm.alarmText, &alarm.sourceName, &alarm.PUName1, &alarm.PUName2})
+    for (QString* text :
+         {&alarm.alarmText, &alarm.sourceName, &alarm.PUName1, &alarm.PUName2, &alarm.ICOwnName,
+          &alarm.CarNumber, &alarm.ICCardID, &alarm.GasStationID, &alarm.GasStationName, &alarm.lockTime})
         *text = shortened(*text, longestText);
     const auto device = devices.GetDeviceNode(alarm.PUID);
 

@@ -6,7 +6,7 @@ using namespace std::chrono_literals;
 
 namespace {
 constexpr auto retryPause = 200ms;
-/// How often a domain or area is asked for again that the platform refuses to tell; then it stays empty.
+/// How often a domain or area is asked for that the platform refuses to tell; then it counts as silent.
 constexpr int mostTries = 5;
 /// A lost connection looks like a silent area at first; it is told of within this time.
 constexpr auto lossPause = 500ms;
@@ -97,6 +97,7 @@ void DeviceTree::askAgain(Branch branch, KestriloResult result)
         branches.push_front(branch);
         retry.start(retryPause);
     } else {
+        unanswered.push_back(branch);
         return;
     }
     emit failed(result);

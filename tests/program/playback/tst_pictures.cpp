@@ -79,6 +79,13 @@ void PicturesTest::windowsShowTheNewestPicture()
     window->CloseChannel();
     QTest::qWait(300);
     QVERIFY(window->shownTime().isEmpty() && !window->isPlaying());
+
+    // An alarm's end is missed, with the connection.
+    grid.OpenChannel(camera);
+    emit client.app.events.channelAlarmChanged(camera.GUID, true);
+    QVERIFY(window->HasAlarm());
+    emit client.app.events.connectionLost(client.app.devices.TakeOnlineNodes());
+    QVERIFY(!window->HasAlarm());
 }
 
 void PicturesTest::plansChangeAllWindowsTogether()

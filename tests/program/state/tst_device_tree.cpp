@@ -114,22 +114,25 @@ void DeviceTreeTest::asksAgain()
 
 void DeviceTreeTest::leavesSilentAreasForLater()
 {
-    SignedIn client;
-    Clock::advance(1ms); // short pauses from now on
-    CManageList devices;
-    DeviceTree tree(*client.library, devices);
-    QSignalSpy loaded(&tree, &DeviceTree::loaded);
-    client.platform.reply("DeviceListReq", {.delay = 500ms, .document = circle});
-    tree.load();
-    QTRY_COMPARE(client.platform.received("DeviceListReq").size(), size_t(1));
-    client.platform.reply("DeviceListReq", {.silent = true});
-    QVERIFY(loaded.wait());
-    QCOMPARE(describe(tree, devices), u"top(area,101/000(101/001,101/201))"_s);
-    QVERIFY(!tree.isComplete());
+    // Or those that are refused.
+    for (const DemoReply& trouble : {DemoReply{.silent = true}, DemoReply{.code = 1}}) {
+        SignedIn client;
+        Clock::advance(1ms); // short pauses from now on
+        CManageList devices;
+        DeviceTree tree(*client.library, devices);
+        QSignalSpy loaded(&tree, &DeviceTree::loaded);
+        client.platform.reply("DeviceListReq", {.delay = 500ms, .document = circle});
+        tree.load();
+        QTRY_COMPARE(client.platform.received("DeviceListReq").size(), size_t(1));
+        client.platform.reply("DeviceListReq", trouble);
+        QVERIFY(loaded.wait());
+        QCOMPARE(describe(tree, devices), u"top(area,101/000(101/001,101/201))"_s);
+        QVERIFY(!tree.isComplete());
 
-    client.platform.reply("DeviceListReq", {.document = circle});
-    QTRY_VERIFY(tree.isComplete());
-    QCOMPARE(loaded.size(), 2);
+        client.platform.reply("DeviceListReq", {.document = circle});
+        QTRY_VERIFY(tree.isComplete());
+        QCOMPARE(loaded.size(), 2);
+    }
 }
 
 void DeviceTreeTest::readsFencesAndRoutes()

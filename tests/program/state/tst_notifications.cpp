@@ -271,6 +271,10 @@ void NotificationsTest::alarms_data()
     AlarmInfo endless = Shell::alarm(1536);
     endless.alarmText.fill(u'x', 1'000'000);
     row("endless text", endless, QStringList{u"blink"_s, "event "_L1 + QString(127, u'x')} + usual);
+    AlarmInfo endlessName = Shell::alarm(1792);
+    endlessName.ICOwnName.fill(u'x', 1'000'000);
+    row("endless name", endlessName,
+        QStringList{u"blink"_s, "event "_L1 + QString(127, u'x') + "-text"_L1} + usual);
 
     AlarmInfo card = Shell::alarm(1664);
     card.ICCardID = u"12340"_s;
