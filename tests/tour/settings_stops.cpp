@@ -10,6 +10,7 @@
 #include "program/alarmlog/log_list.h"
 #include "program/alarmlog/page_local_param.h"
 #include "program/controls/check_list.h"
+#include "program/controls/combo_box_ext.h"
 #include "program/controls/list_ctrl_ex.h"
 #include "program/controls/png_button.h"
 #include "program/controls/texts.h"
@@ -107,6 +108,11 @@ void lockSettings(Tour& tour)
         tour.picture(u"settings-general-locks"_s, &window);
         open(&window, 469);
         tour.picture(u"settings-alarms-locks"_s, &window);
+        auto vehicle = open(&window, 485)->findChild<CComboBoxExt*>();
+        for (const VideoRequest& device : tour.app.devices.GetVideoRequests(true)) {
+            if (tour.app.devices.HasLocks(device.PUID))
+                vehicle->setCurrentIndex(vehicle->findText(device.PUName));
+        }
         pictureOfLog(tour, &window, 485, u"settings-lock-log"_s);
         window.close();
     }
