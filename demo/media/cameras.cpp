@@ -42,10 +42,11 @@ SceneVideo& Cameras::video(const Device& device, const Channel& camera, bool isB
     return videos.try_emplace(scene, scene, size).first->second;
 }
 
-QByteArray Cameras::keyPlanes(const Device& device, const Channel& camera, qint64 second, qint64 moment,
-                              bool isBarrierUp)
+QByteArray Cameras::keyPicture(const Device& device, const Channel& camera, qint64 second, qint64 moment,
+                               bool isBarrierUp)
 {
-    return video(device, camera, isBarrierUp).keyPlanes(second, captionOf(device, moment), camera.name);
+    return video(device, camera, isBarrierUp)
+        .keyPicture(second, captionOf(device, moment), camera.name, captions);
 }
 
 QByteArray Cameras::photograph(const Device& device, const Channel& camera, qint64 moment) const

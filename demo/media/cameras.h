@@ -12,15 +12,15 @@ class Cameras
 {
 public:
     /// The height of the pictures is a multiple of 240 or 360; their width follows.
-    explicit Cameras(int height) : size(height * 16 / 9, height) {}
+    explicit Cameras(int height) : size(height * 16 / 9, height), captions(SceneVideo::captionSize(size)) {}
 
     QSize pictureSize() const { return size; }
     /// Of a camera of the device; it may still be in the making. The camera at the depot's entrance sees the
     /// barrier.
     SceneVideo& video(const Device& device, const Channel& camera, bool isBarrierUp = false);
-    /// A key picture to be encoded; the moment and the device's name are written in it.
-    QByteArray keyPlanes(const Device& device, const Channel& camera, qint64 second, qint64 moment,
-                         bool isBarrierUp = false);
+    /// A key picture; the moment and the device's name are written in it.
+    QByteArray keyPicture(const Device& device, const Channel& camera, qint64 second, qint64 moment,
+                          bool isBarrierUp = false);
     /// As a file.
     QByteArray photograph(const Device& device, const Channel& camera, qint64 moment) const;
 
@@ -28,6 +28,7 @@ private:
     static Scene sceneOf(const Device& device, const Channel& camera, bool isBarrierUp = false);
 
     QSize size;
+    PictureEncoder captions;
     std::map<Scene, SceneVideo> videos;
 };
 

@@ -255,12 +255,8 @@ void MediaServer::sendPicture(Stream& stream)
         return;
     if (number == 0) {
         const qint64 now = QDateTime::currentSecsSinceEpoch();
-        if (!keyPictures)
-            keyPictures.emplace(cameras.pictureSize());
-        sendFrame(
-            stream, 'I',
-            keyPictures->encode(
-                cameras.keyPlanes(*stream.device, *stream.channel, second, now, stream.isBarrierUp), true));
+        sendFrame(stream, 'I',
+                  cameras.keyPicture(*stream.device, *stream.channel, second, now, stream.isBarrierUp));
     } else {
         sendFrame(stream, 'P', stream.video->picture(second, number));
     }

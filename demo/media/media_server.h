@@ -77,7 +77,6 @@ private:
     const Central& central;
     const Depot& depot;
     Cameras& cameras;
-    std::optional<PictureEncoder> keyPictures;
     Script& script;
     const Ports& ports;
     std::map<quint64, Stream> streams;

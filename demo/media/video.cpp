@@ -1,5 +1,7 @@
 #include "demo/media/video.h"
 
+#include <bit>
+
 #include <QBuffer>
 #include <QGuiApplication>
 #include <QImage>
@@ -21,7 +23,7 @@ namespace {
 /// The lowest rows of a picture: the moment on the left, the camera on the right.
 QImage captionStrip(QSize size, const QString& caption, const QString& name)
 {
-    QImage strip(size.width(), size.height() / 15, QImage::Format_Grayscale8);
+    QImage strip(size, QImage::Format_Grayscale8);
     strip.fill(24);
     // Programs without a GUI have no fonts.
     if (!qobject_cast<QGuiApplication*>(QCoreApplication::instance()))
@@ -37,9 +39,60 @@ QImage captionStrip(QSize size, const QString& caption, const QString& name)
     return strip;
 }
 
+/// Where the last slice of an encoded picture begins, at the mark before it.
+qsizetype lastSlice(const QByteArray& picture)
+{
+    return picture.lastIndexOf(QByteArray("\0\0\1", 3));
+}
+
+/// Makes the only slice of a small picture one of a larger picture, where it begins with this block. The
+/// block's number stands before all else and has no fixed length, so all bits after it move.
+QByteArray moveSlice(QByteArrayView slice, quint32 firstBlock)
+{
+    constexpr qsizetype start = 4; // mark and type
+    QByteArray moved = slice.first(start).toByteArray();
+    moved.reserve(slice.size() + 16);
+    // Its code has as many zeros in front as there are binary digits after the first.
+    quint64 bits = firstBlock + 1;
+    int count = 2 * int(std::bit_width(bits)) - 1;
+    int zeros = 0;
+    const auto write = [&] {
+        while (count >= 8) {
+            count -= 8;
+            const auto byte = uchar(bits >> count);
+            // Two zeros in a row announce a mark, unless a 3 follows.
+            if (zeros == 2 && byte <= 3) {
+                moved.append('\3');
+                zeros = 0;
+            }
+            moved.append(char(byte));
+            zeros = byte == 0 ? zeros + 1 : 0;
+        }
+    };
+    int zerosRead = 0;
+    for (qsizetype i = start; i < slice.size(); ++i) {
+        const auto byte = uchar(slice[i]);
+        if (zerosRead >= 2 && byte == 3) {
+            zerosRead = 0;
+            continue;
+        }
+        zerosRead = byte == 0 ? zerosRead + 1 : 0;
+        const int length = i == start ? 7 : 8; // the number was 0, which is a single bit
+        bits = bits << length | (byte & ((1U << length) - 1));
+        count += length;
+        write();
+    }
+    bits <<= 8 - count;
+    count = 8;
+    write();
+    while (moved.back() == 0)
+        moved.chop(1);
+    return moved;
+}
+
 } // namespace
 
-PictureEncoder::PictureEncoder(QSize size)
+PictureEncoder::PictureEncoder(QSize size, int slices)
     : context(avcodec_alloc_context3(avcodec_find_encoder_by_name("libx264")))
 {
     context->width = size.width();
@@ -49,6 +102,7 @@ PictureEncoder::PictureEncoder(QSize size)
     context->gop_size = picturesPerSecond;
     context->max_b_frames = 0;
     context->thread_count = 1;
+    context->slices = slices;
     av_opt_set(context->priv_data, "preset", "ultrafast", 0);
     av_opt_set(context->priv_data, "tune", "zerolatency", 0);
     av_opt_set(context->priv_data, "forced-idr", "1", 0);
@@ -103,7 +157,7 @@ SceneVideo::SceneVideo(Scene scene, QSize size)
 
 void SceneVideo::encode(const std::stop_token& stop, Scene scene)
 {
-    PictureEncoder encoder(size);
+    PictureEncoder encoder(size, captionShare);
     QImage image(size, QImage::Format_RGB32);
     SwsContext* converter =
         sws_getContext(size.width(), size.height(), AV_PIX_FMT_BGRA, size.width(), size.height(),
@@ -127,9 +181,10 @@ void SceneVideo::encode(const std::stop_token& stop, Scene scene)
 
         Group& group = groups[size_t(i / picturesPerSecond)];
         const int number = i % picturesPerSecond;
-        group.pictures[size_t(number)] = encoder.encode(planes, number == 0);
+        QByteArray& picture = group.pictures[size_t(number)];
+        picture = encoder.encode(planes, number == 0);
         if (number == 0)
-            group.firstPlanes = planes;
+            picture.truncate(lastSlice(picture));
         if (number == picturesPerSecond - 1)
             ++ready;
     }
@@ -146,7 +201,8 @@ QByteArray SceneVideo::photograph(Scene scene, QSize size, qint64 second, const 
     painter.scale(size.width() / 640.0, size.height() / 360.0);
     paintScene(painter, scene, double(second % sceneSeconds) / sceneSeconds);
     painter.restore();
-    painter.drawImage(0, size.height() - size.height() / 15, captionStrip(size, caption, name));
+    const QSize strip = captionSize(size);
+    painter.drawImage(0, size.height() - strip.height(), captionStrip(strip, caption, name));
     painter.end();
     QByteArray file;
     QBuffer buffer(&file);
@@ -154,18 +210,22 @@ QByteArray SceneVideo::photograph(Scene scene, QSize size, qint64 second, const 
     return file;
 }
 
-QByteArray SceneVideo::keyPlanes(qint64 second, const QString& caption, const QString& name) const
+QByteArray SceneVideo::keyPicture(qint64 second, const QString& caption, const QString& name,
+                                  PictureEncoder& captions) const
 {
-    const QImage strip = captionStrip(size, caption, name);
-    const int height = strip.height();
-    QByteArray planes = groups[size_t(second % sceneSeconds)].firstPlanes;
+    const QImage strip = captionStrip(captionSize(size), caption, name);
+    const qsizetype width = strip.width(), height = strip.height();
+    QByteArray planes(width * height * 3 / 2, char(128));
     for (int y = 0; y < height; ++y) {
         const uchar* from = strip.constScanLine(y);
-        char* to = planes.data() + qsizetype(size.height() - height + y) * size.width();
-        for (int x = 0; x < size.width(); ++x)
+        char* to = planes.data() + y * width;
+        for (int x = 0; x < width; ++x)
             to[x] = char(16 + from[x] * 219 / 255);
     }
-    return planes;
+    constexpr int block = 16;
+    const qsizetype above = (size.height() - height) / block * ((width + block - 1) / block);
+    const QByteArray encoded = captions.encodeKey(planes, second);
+    return picture(second, 0) + moveSlice(QByteArrayView(encoded).sliced(lastSlice(encoded)), quint32(above));
 }
 
 } // namespace demo

@@ -21,7 +21,8 @@ constexpr int picturesPerSecond = 25;
 class PictureEncoder
 {
 public:
-    explicit PictureEncoder(QSize size);
+    /// Each picture comes in that many slices of equal height.
+    explicit PictureEncoder(QSize size, int slices = 1);
 
     /// From planes of brightness and colours, one after the other (YUV 4:2:0).
     QByteArray encode(const QByteArray& planes, bool isKey);
@@ -38,8 +39,8 @@ private:
 };
 
 /// The moving pictures of a scene, encoded once for every stream that shows it. Each second begins with a key
-/// picture, and that one alone is encoded anew for each stream, with its own caption in the lowest rows. The
-/// pictures after it leave those rows as they are: the encoder found nothing moving there.
+/// picture, whose lowest rows are a slice of their own: that one alone is encoded anew for each stream, with
+/// its caption. The pictures after it leave those rows as they are: the encoder found nothing moving there.
 class SceneVideo
 {
 public:
@@ -47,9 +48,12 @@ public:
 
     /// How many seconds are ready; more come until there are sceneSeconds.
     int seconds() const { return ready; }
-    /// The key picture of any second of the clock (the scene repeats), to be encoded with what is written in
-    /// it.
-    QByteArray keyPlanes(qint64 second, const QString& caption, const QString& name) const;
+    /// The key picture of any second of the clock (the scene repeats), with what is written in it. The
+    /// encoder is one for pictures of captionSize().
+    QByteArray keyPicture(qint64 second, const QString& caption, const QString& name,
+                          PictureEncoder& captions) const;
+    /// Of the rows with the caption, in a picture of this size.
+    static QSize captionSize(QSize size) { return {size.width(), size.height() / captionShare}; }
     /// A single picture as a file.
     static QByteArray photograph(Scene scene, QSize size, qint64 second, const QString& caption,
                                  const QString& name);
@@ -60,10 +64,11 @@ public:
     }
 
 private:
+    static constexpr int captionShare = 15; ///< of the height, and the number of slices
+
     struct Group
     {
-        QByteArray firstPlanes;
-        std::array<QByteArray, picturesPerSecond> pictures;
+        std::array<QByteArray, picturesPerSecond> pictures; ///< the first one without its last slice
     };
     void encode(const std::stop_token& stop, Scene scene);
 

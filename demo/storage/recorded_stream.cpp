@@ -89,7 +89,7 @@ void RecordedStream::makeSecond()
         for (int i = 0; i < picturesPerSecond; ++i) {
             const qint64 time = start + i * million / picturesPerSecond;
             if (i == 0)
-                frames.push_back({'I', time, keyPicture()});
+                frames.push_back({'I', time, source.cameras.keyPicture(owner, channel, second, second)});
             else
                 frames.push_back({'P', time, video.picture(second, i)});
             if (hasSound)
@@ -103,14 +103,6 @@ void RecordedStream::makeSecond()
     });
     while (!frames.empty() && placeOf(frames.front().time, frames.front().letter) <= taken)
         frames.pop_front();
-}
-
-QByteArray RecordedStream::keyPicture()
-{
-    if (!encoder)
-        encoder.emplace(source.cameras.pictureSize());
-    const Device& owner = source.fleet.devices()[size_t(device)];
-    return encoder->encodeKey(source.cameras.keyPlanes(owner, channel, second, second), second);
 }
 
 void RecordedStream::addTrack(qint64 time)

@@ -39,7 +39,6 @@ public:
 private:
     bool isReady() const;
     void makeSecond();
-    QByteArray keyPicture();
     void addTrack(qint64 time);
 
     Source source;
@@ -47,7 +46,6 @@ private:
     int device;
     std::vector<Recording> pieces;
     bool hasSound;
-    std::optional<PictureEncoder> encoder; ///< of its own: it likes seconds that follow each other
     size_t piece = 0;
     qint64 second = 0; ///< the next one to be made
     std::deque<RecordedFrame> frames;

@@ -440,8 +440,9 @@ std::optional<VxPlayer::milliseconds> VxPlayer::run()
             cameraSize = {latest.content->width, latest.content->height};
             lock.unlock();
         }
-        // With the next one due already, or soon, only now and then a picture is worth showing.
-        if (steady - lastShown < milliseconds(next.next ? 100 : speed > 1 ? 40 : 0))
+        // With the next one due already, or soon, only now and then a picture is worth showing: more than ten
+        // a second.
+        if (steady - lastShown < milliseconds(next.next ? 80 : speed > 1 ? 40 : 0))
             return again;
     }
     lastShown = steady;

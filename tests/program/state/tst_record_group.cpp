@@ -12,6 +12,11 @@
 #include "tests/testing/home.h"
 #include "tests/testing/test.h"
 
+extern "C" {
+#include <libavcodec/avcodec.h>
+#include <libavformat/avformat.h>
+}
+
 using namespace std::chrono_literals;
 using namespace Qt::StringLiterals;
 using State = RecordedChannel::State;
@@ -75,6 +80,35 @@ bool areAll(RecordGroup& group, State state)
     return true;
 }
 
+/// How many pictures a player finds in a file; -1 when one of them is damaged.
+int countPictures(const QString& path)
+{
+    AVFormatContext* file = nullptr;
+    if (avformat_open_input(&file, path.toUtf8().constData(), nullptr, nullptr) < 0)
+        return -1;
+    AVCodecContext* decoder = avcodec_alloc_context3(avcodec_find_decoder(AV_CODEC_ID_H264));
+    decoder->err_recognition = AV_EF_EXPLODE;
+    decoder->thread_count = 0; // as many as there are processors
+    AVPacket* packet = av_packet_alloc();
+    AVFrame* picture = av_frame_alloc();
+    int count = 0;
+    bool isWhole = avcodec_open2(decoder, nullptr, nullptr) == 0;
+    for (bool isAtEnd = false; isWhole && !isAtEnd;) {
+        isAtEnd = av_read_frame(file, packet) < 0;
+        isWhole = avcodec_send_packet(decoder, isAtEnd ? nullptr : packet) == 0;
+        while (avcodec_receive_frame(decoder, picture) == 0) {
+            isWhole = isWhole && picture->decode_error_flags == 0;
+            ++count;
+        }
+        av_packet_unref(packet);
+    }
+    av_frame_free(&picture);
+    av_packet_free(&packet);
+    avcodec_free_context(&decoder);
+    avformat_close_input(&file);
+    return isWhole ? count : -1;
+}
+
 } // namespace
 
 class RecordGroupTest : public Test
@@ -86,6 +120,7 @@ private slots:
     void refusalsLeaveItReady();
     void oneSilentCameraHoldsUpNobody();
     void goesOnAfterAnOutage();
+    void goesOnAfterAnHoursPause();
     void downloadsAreWhole();
     void downloadsTellWhatWentWrong();
 
@@ -166,6 +201,32 @@ void RecordGroupTest::goesOnAfterAnOutage()
     QVERIFY(group.time() < stopped.addSecs(10));
 }
 
+void RecordGroupTest::goesOnAfterAnHoursPause()
+{
+    Client client;
+    RecordGroup group(*client.instance);
+    client.assign(group, 600);
+    group.play();
+    QTRY_VERIFY_WITH_TIMEOUT(areAll(group, State::Playing), 20000);
+    QTest::qWait(500);
+    group.pause();
+    const QDateTime stopped = group.time();
+    // The players are full by now, and their streams wait.
+    QTest::qWait(1000);
+    Clock::advance(1h);
+    QTest::qWait(500);
+    QCOMPARE(group.time(), stopped);
+    const QDateTime shown = group.channel(0).playedTime();
+    QVERIFY(qAbs(shown.msecsTo(stopped)) <= 100);
+
+    group.play();
+    QTRY_VERIFY(group.channel(0).playedTime() > shown);
+    QVERIFY(group.channel(0).playedTime() < shown.addSecs(2));
+    // Beyond what the players had: the streams go on as well.
+    QTRY_VERIFY_WITH_TIMEOUT(group.time() > stopped.addSecs(6), 30000);
+    QVERIFY(areAll(group, State::Playing));
+}
+
 void RecordGroupTest::downloadsAreWhole()
 {
     Client client;
@@ -174,7 +235,7 @@ void RecordGroupTest::downloadsAreWhole()
     QSignalSpy ended(&download, &RecordDownload::ended);
     const auto save = [&](const char* name, int limit) {
         ended.clear();
-        return download.start({client.cameras[0], client.place, at("08:00:00"), at("08:02:00"), limit,
+        return download.start({client.cameras[0], client.place, at("08:00:00"), at("08:10:00"), limit,
                                folder.filePath(QString::fromLatin1(name)), u"264"_s, VxPlayFileType::H264});
     };
     const auto content = [&](const char* name) {
@@ -191,20 +252,26 @@ void RecordGroupTest::downloadsAreWhole()
     QCOMPARE(ended[0][0].value<RecordDownload::End>(), RecordDownload::End::Complete);
     const auto [one, whole] = content("whole");
     QCOMPARE(one, 1);
-    QVERIFY(whole.size() > 2 << 20);
 
-    // Cut again and again, and split: the same bytes.
-    client.platform.slowRecordings(2 << 20);
-    QVERIFY(save("split", 1));
-    for (int cut = 0; cut < 5 && ended.isEmpty(); ++cut) {
-        QTest::qWait(150);
+    // Cut again and again, and split: the same bytes, and each part can be played alone.
+    client.platform.slowRecordings(16 << 20);
+    QVERIFY(save("split", 3));
+    for (int cut = 1; cut <= 20; ++cut) {
+        QTRY_VERIFY_WITH_TIMEOUT(download.percent() >= cut * 4, 20000);
         client.platform.cutRecordings();
     }
     client.platform.slowRecordings(0);
     QTRY_COMPARE_WITH_TIMEOUT(ended.size(), 1, 60000);
     const auto [several, parts] = content("split");
-    QVERIFY(several >= 2);
+    QVERIFY(several >= 3);
     QVERIFY(parts == whole);
+    int pictures = 0;
+    for (const QString& file : QDir(folder.path()).entryList({u"split(*.264"_s})) {
+        const int its = countPictures(folder.filePath(file));
+        QVERIFY2(its > 0, qPrintable(file));
+        pictures += its;
+    }
+    QCOMPARE(pictures, 600 * 25);
 }
 
 void RecordGroupTest::downloadsTellWhatWentWrong()
