@@ -3,6 +3,7 @@
 #include <QContextMenuEvent>
 #include <QLabel>
 #include <QMenu>
+#include <QPainter>
 
 #include "netclient/services/recordings.h"
 #include "program/controls/texts.h"
@@ -160,6 +161,7 @@ void CDeviceTreeCtrl::FollowVehicle(DeviceId vehicle, bool follow)
     if (vehicle.isEmpty())
         return;
     followed = follow ? vehicle : DeviceId();
+    viewport()->update();
     emit followVehicle(vehicle, follow);
 }
 
@@ -173,7 +175,24 @@ void CDeviceTreeCtrl::TrackVehicle(DeviceId vehicle, bool track)
         followed = vehicle;
     else if (followed == vehicle)
         followed = {};
+    viewport()->update();
     emit trackVehicle(vehicle, track);
+}
+
+/// The vehicle that the map follows has its ring here, too: at the left edge, where no name can cover it.
+void CDeviceTreeCtrl::drawRow(QPainter* painter, const QStyleOptionViewItem& option,
+                              const QModelIndex& index) const
+{
+    DeviceTreeView::drawRow(painter, option, index);
+    if (followed.isEmpty() || model.id(index) != followed.channel(DeviceId::Node))
+        return;
+    constexpr double middle = 8, radius = 4, width = 2;
+    painter->save();
+    painter->setRenderHint(QPainter::Antialiasing);
+    painter->setPen(QPen(QColor(Theme::accentText), width));
+    painter->setBrush(Qt::NoBrush);
+    painter->drawEllipse(QPointF(middle, QRectF(option.rect).center().y()), radius, radius);
+    painter->restore();
 }
 
 // --- Commands ---

@@ -49,6 +49,17 @@ struct Tree : Client
         return visible<QMenu>();
     }
 
+    /// A command from the menu of a vehicle.
+    void choose(const DeviceId& vehicle, quint32 command)
+    {
+        QMenu* menu = openMenu(model.find(vehicle));
+        for (QAction* action : menu->actions()) {
+            if (action->text() == LoadText(command))
+                action->trigger();
+        }
+        menu->close();
+    }
+
     CDeviceTreeCtrl view{app};
     DeviceModel& model = view.devices();
     QAbstractItemModelTester tester{&model, QAbstractItemModelTester::FailureReportingMode::QtTest};
@@ -94,6 +105,7 @@ private slots:
     void checksTakeThoseBelowAlong();
     void findsByNameAndInitials();
     void keepsItsPlaceWhileItIsLoadedAnew();
+    void marksTheVehicleThatTheMapFollows();
     void leavesVehiclesThatAreGone();
     void offersCommands_data();
     void offersCommands();
@@ -227,22 +239,36 @@ void LiveTreeTest::keepsItsPlaceWhileItIsLoadedAnew()
     QVERIFY(!tree.view.isExpanded(tree.camera().parent()));
 }
 
+void LiveTreeTest::marksTheVehicleThatTheMapFollows()
+{
+    Tree tree;
+    const DeviceId vehicle = tree.cameras.front().PUID.channel(DeviceId::Node);
+    tree.openMenu(tree.model.find(vehicle))->close();
+    const auto ring = [&] {
+        const QRect row = tree.view.visualRect(tree.model.find(vehicle));
+        const QImage picture = tree.view.viewport()->grab(QRect(0, row.top(), 14, row.height())).toImage();
+        int pixels = 0;
+        for (int y = 0; y < picture.height(); ++y) {
+            for (int x = 0; x < picture.width(); ++x)
+                pixels += picture.pixelColor(x, y) == QColor(Theme::accentText);
+        }
+        return pixels > 0;
+    };
+    QVERIFY(!ring());
+    tree.choose(vehicle, 1073);
+    QVERIFY(ring());
+    tree.choose(vehicle, 1074);
+    QVERIFY(!ring());
+}
+
 /// The map would follow them for ever: the tree has no command for them any more.
 void LiveTreeTest::leavesVehiclesThatAreGone()
 {
     Tree tree;
     const DeviceId tracked = tree.cameras.front().PUID.channel(DeviceId::Node);
     const DeviceId followed = tree.cameras.back().PUID.channel(DeviceId::Node);
-    const auto choose = [&tree](const DeviceId& vehicle, quint32 command) {
-        QMenu* menu = tree.openMenu(tree.model.find(vehicle));
-        for (QAction* action : menu->actions()) {
-            if (action->text() == LoadText(command))
-                action->trigger();
-        }
-        menu->close();
-    };
-    choose(tracked, 1077);
-    choose(followed, 1073);
+    tree.choose(tracked, 1077);
+    tree.choose(followed, 1073);
     QSignalSpy track(&tree.view, &CDeviceTreeCtrl::trackVehicle);
     QSignalSpy follow(&tree.view, &CDeviceTreeCtrl::followVehicle);
     tree.app.deviceTree.clear();
