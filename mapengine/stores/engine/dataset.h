@@ -28,6 +28,7 @@ struct DatasetQuery
     std::optional<QStringList> fields; ///< all without
     QString condition;
     QString sql; ///< instead of all that
+    QString newColumns; ///< the statement inserts a row: columns of it to be told, such as its id
     bool withShapes = true;
 };
 

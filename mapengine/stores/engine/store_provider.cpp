@@ -174,9 +174,10 @@ void StoreProvider::later(Change change, StoreAnswer done)
             }
         };
         attempt([&] { change(*dataset); });
+        const QString ownFailure = failure; // what is read afterwards doesn't undo it
         if (!lost)
             attempt([&] { now = dataset->Describe(); });
-        callOnGuiThread([failure, now, done, self, before] {
+        callOnGuiThread([failure = ownFailure, now, done, self, before] {
             const auto provider = self.lock();
             if (provider && now && (*provider)->changes == before)
                 (*provider)->info = *now;
@@ -369,6 +370,18 @@ bool StoreProvider::RemoveAll()
 bool StoreProvider::InsertRecord(const std::vector<FieldAttrib>& values)
 {
     return edit([values](IDataset& data) { data.InsertRecord(values); });
+}
+
+CGeoDataSets StoreProvider::InsertRecordWithId(const QString& columns, const QString& sql)
+{
+    StoreCursor::Request request;
+    request.query.sql = sql;
+    request.query.newColumns = columns;
+    request.query.withShapes = false;
+    CGeoDataSets row = find(std::move(request));
+    row.FetchNext(); // the record is there also for who doesn't ask for its id
+    row.Rewind();
+    return row;
 }
 
 bool StoreProvider::ExecSql(const QString& sql)

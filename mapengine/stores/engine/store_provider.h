@@ -40,6 +40,7 @@ public:
     bool RemoveFeature(int id) override;
     bool RemoveAll() override;
     bool InsertRecord(const std::vector<FieldAttrib>& values) override;
+    CGeoDataSets InsertRecordWithId(const QString& columns, const QString& sql) override;
     bool ExecSql(const QString& sql) override;
 
     void BuildRTreeSpatialIndex(StoreAnswer done) override;

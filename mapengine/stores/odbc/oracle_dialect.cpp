@@ -68,13 +68,12 @@ QString OracleDialect::FromWkb(const QString& placeholder, int srid) const
 
 QString OracleDialect::InBox(const SqlTable& table, const RectB& box) const
 {
-    constexpr double margin = 0.0001;
     return u"SDO_FILTER(%1,SDO_GEOMETRY(2003,%2,NULL,SDO_ELEM_INFO_ARRAY(1,1003,3),SDO_ORDINATE_ARRAY(%3,%4,%5,%6)))='TRUE'"_s
         .arg(Quoted(table.geometry), systemText(table.srid))
-        .arg(box.minX - margin, 0, 'f', 10)
-        .arg(box.minY - margin, 0, 'f', 10)
-        .arg(box.maxX + margin, 0, 'f', 10)
-        .arg(box.maxY + margin, 0, 'f', 10);
+        .arg(box.minX, 0, 'f', 10)
+        .arg(box.minY, 0, 'f', 10)
+        .arg(box.maxX, 0, 'f', 10)
+        .arg(box.maxY, 0, 'f', 10);
 }
 
 // What is there

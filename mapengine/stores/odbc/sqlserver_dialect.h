@@ -18,6 +18,10 @@ public:
     QString ToWkb(const QString& column) const override { return column + QStringLiteral(".STAsBinary()"); }
     QString FromWkb(const QString& placeholder, int srid) const override;
     QString InBox(const SqlTable& table, const RectB& box) const override;
+    QString InsertTelling(const QString& insert, const QString& columns) const override
+    {
+        return QStringLiteral("SET NOCOUNT ON;") + insert + QStringLiteral(";select @@IDENTITY as ") + columns;
+    }
     QString BeginText() const override { return QStringLiteral("BEGIN TRANSACTION"); }
     QString SavepointText() const override { return QStringLiteral("SAVE TRANSACTION step"); }
     QString ReleaseText() const override { return {}; }

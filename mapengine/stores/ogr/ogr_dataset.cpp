@@ -476,7 +476,9 @@ void OgrDataset::setValues(OGRFeature& row, const std::vector<FieldAttrib>& valu
             break;
         case QMetaType::QString: {
             const QByteArray text = fitting.toString().toUtf8();
-            if (text.size() > longestText)
+            // Shapefiles widen the field; MapInfo files would cut the text.
+            const int width = isMapInfo(path) ? fields[size_t(column)].declaredLength : 0;
+            if (text.size() > longestText || (width > 0 && toGbk(fitting.toString()).size() > width))
                 throw StoreError{u"%1: the text is too long"_s.arg(value.name)};
             row.SetField(column, text.data());
             break;

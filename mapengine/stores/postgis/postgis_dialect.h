@@ -17,6 +17,10 @@ public:
     QString ToWkb(const QString& column) const override;
     QString FromWkb(const QString& placeholder, int srid) const override;
     QString InBox(const SqlTable& table, const RectB& box) const override;
+    QString InsertTelling(const QString& insert, const QString& columns) const override
+    {
+        return insert + QStringLiteral(" RETURNING ") + columns;
+    }
 
     QStringList GetTables(ISqlConnection& database) const override;
     SqlTable Read(ISqlConnection& database, const QString& name) const override;

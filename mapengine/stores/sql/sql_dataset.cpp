@@ -136,6 +136,26 @@ void SqlDatabase::EndStep(Editor, bool keep)
         connection->Execute(release);
 }
 
+void SqlDatabase::Ask(bool inserts, const std::function<void(ISqlConnection&)>& work)
+{
+    ISqlConnection& database = Get();
+    if (!inserts && !hasOpenEdit()) {
+        work(database);
+        return;
+    }
+    // Some databases undo a whole transaction when one statement in it fails, or is cancelled because the map
+    // moves on.
+    BeginStep(nullptr);
+    try {
+        work(database);
+    } catch (const StoreError& error) {
+        if (!error.lost)
+            EndStep(nullptr, false);
+        throw;
+    }
+    EndStep(nullptr, true);
+}
+
 // The table
 
 template <typename Work>
@@ -219,11 +239,13 @@ std::unique_ptr<CFeature> makeFeature(const ISqlRows& rows, int shape, int id, i
 
 void SqlDataset::Find(const DatasetQuery& query, IRowSink& sink)
 {
-    use([&](ISqlConnection& connection) {
-        if (query.sql.isEmpty())
-            findOwn(connection, query, sink);
-        else
-            findBySql(connection, query, sink);
+    use([&](ISqlConnection&) {
+        database->Ask(!query.newColumns.isEmpty(), [&](ISqlConnection& connection) {
+            if (query.sql.isEmpty())
+                findOwn(connection, query, sink);
+            else
+                findBySql(connection, query, sink);
+        });
     });
 }
 
@@ -257,8 +279,13 @@ void SqlDataset::findOwn(ISqlConnection& connection, const DatasetQuery& query, 
                 ids << QString::number((*query.ids)[i]);
             conditions.push_back(Quoted(table.gid) + u" IN ("_s + ids.join(u',') + u')');
         }
+    } else if (query.box) {
+        constexpr double margin = 0.0001; // features on the edge of the box belong to it
+        RectB box = *query.box;
+        box.Inflate(margin, margin);
+        conditions.push_back(dialect.InBox(table, box));
     } else
-        conditions.push_back(query.box ? dialect.InBox(table, *query.box) : u"1=1"_s);
+        conditions.push_back(u"1=1"_s);
     for (const QString& condition : conditions) {
         const auto rows =
             connection.Query(select + condition + u' ' + dialect.Translate(query.condition, table));
@@ -277,7 +304,8 @@ void SqlDataset::findOwn(ISqlConnection& connection, const DatasetQuery& query, 
 
 void SqlDataset::findBySql(ISqlConnection& connection, const DatasetQuery& query, IRowSink& sink) const
 {
-    QString sql = dialect.Translate(query.sql.trimmed(), table);
+    QString sql = query.newColumns.isEmpty() ? dialect.Translate(query.sql.trimmed(), table)
+                                             : dialect.InsertTelling(query.sql.trimmed(), query.newColumns);
     if (query.withShapes) {
         if (!sql.startsWith(u"select "_s, Qt::CaseInsensitive))
             throw StoreError{u"not a query for features"_s};

@@ -26,6 +26,8 @@ public:
     void Rollback(Editor who);
     void BeginStep(Editor who);
     void EndStep(Editor who, bool keep);
+    /// Runs a query, so that edits outlast it when it is refused or cancelled. One that inserts is all or nothing.
+    void Ask(bool inserts, const std::function<void(ISqlConnection&)>& work);
 
 private:
     bool hasOpenEdit() const;

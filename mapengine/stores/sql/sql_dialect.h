@@ -45,6 +45,8 @@ public:
     virtual QString InBox(const SqlTable& table, const RectB& box) const = 0;
     /// A caller's condition or query in the words of the database.
     virtual QString Translate(const QString& condition, const SqlTable& /*table*/) const { return condition; }
+    /// An insert that also tells columns of the new row, where the database can.
+    virtual QString InsertTelling(const QString& insert, const QString& /*columns*/) const { return insert; }
     virtual QString BeginText() const { return QStringLiteral("BEGIN"); }
     virtual QString SavepointText() const { return QStringLiteral("SAVEPOINT step"); }
     virtual QString ReleaseText() const { return QStringLiteral("RELEASE SAVEPOINT step"); }

@@ -66,6 +66,8 @@ void MapFilesTest::editsReplaceTheFiles()
     QCOMPARE(answerTo([&](auto done) { store.CommitEdit(done); }), QString());
     QVERIFY(store.BeginEdit());
     QVERIFY(add(u"cancelled"_s, 2));
+    // Longer than the field: kept whole, or refused.
+    QCOMPARE(add(QString(31, u'x'), 3), name == "places.shp"_L1);
     store.CancelEdit();
     const int id = store.GetAllFeatureId().at(0);
     QVERIFY(store.BeginEdit());

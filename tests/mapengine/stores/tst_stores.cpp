@@ -185,6 +185,18 @@ void StoresTest::everyStore()
     QVERIFY(!places->UpdateAttribute(99, {{u"name"_s, FeildType::Char, u"nobody"_s}}));
     QVERIFY(places->RemoveFeature(7));
     QVERIFY(!places->RemoveFeature(7));
+    if (path == server->GetConnection()) {
+        CGeoDataSets added =
+            places->InsertRecordWithId(u"gid"_s, u"INSERT INTO places (name) VALUES ('new')"_s);
+        QVERIFY2(added.FetchNext(), qPrintable(added.GetError()));
+        const int id = added.GetFeildInt(added.GetFeildIndex(u"gid"));
+        QVERIFY(id > third && places->RemoveFeature(id));
+        // Nor does one that nobody wants any more, as when the map moves on.
+        const CGeoDataSets slow = places->QueryAttribute(u"SELECT pg_sleep(30)"_s);
+        QTest::qWait(200);
+    }
+    // A query that is refused takes no edits with it.
+    QVERIFY(!places->QueryAttribute(u"SELECT nothing FROM nowhere"_s).FetchNext());
     QCOMPARE(answerTo([&](auto done) { places->CommitEdit(done); }), QString());
     QVERIFY(places->BeginEdit());
     QVERIFY(places->RemoveAll());
