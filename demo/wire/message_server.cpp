@@ -46,8 +46,9 @@ void MessageServer::read(QTcpSocket* socket)
         else if (reader->second.isBroken())
             socket->abort();
         else
-            return;
+            break;
     }
+    socket->flush(); // the answers at once and together, not after another look at all sockets
 }
 
 } // namespace demo

@@ -1,5 +1,7 @@
 // What other programs do through the libraries, as the program shows it.
 
+#include <QLineF>
+
 #include "demo/town/town.h"
 #include "netclient/tvwall/doors.h"
 #include "program/live/child_preview.h"
@@ -42,12 +44,22 @@ void gate(Tour& tour)
     tour.find<CChildPreview>()->SetLayout(CChildPreview::Layout::Map);
 }
 
-/// The way through four petrol stations.
+bool isAtRoad(const QPointF& position)
+{
+    constexpr double near = 150; // metres
+    return std::ranges::any_of(demo::Town::instance().nodes, [&position](const QPointF& node) {
+        return QLineF(node, position).length() < near;
+    });
+}
+
+/// The way through four petrol stations, with a circle around each. All windows show the same lines and
+/// fences, so those of the platform make room for a while.
 void route(Tour& tour)
 {
     CCoordSequence stations, way;
     for (const demo::Place& place : demo::Town::instance().places) {
-        if (place.kind == demo::PlaceKind::PetrolStation && stations.getSize() < 4) {
+        if (place.kind == demo::PlaceKind::PetrolStation && isAtRoad(place.position) &&
+            stations.getSize() < 4) {
             const QPointF degrees = demo::Plane::toDegrees(place.position);
             stations.insert(degrees.x(), degrees.y());
         }
@@ -57,19 +69,29 @@ void route(Tour& tour)
         throw Tour::Failure("no way between the stations");
 
     ToolWindow window;
+    const auto clear = [&window] {
+        GisClearPreLine(window.page, 0, true);
+        GisClearEnclosure(window.page, 0, true);
+    };
+    clear();
     GIS_PRELINE line;
     line.id = 1;
     line.shown = true;
     for (const PointD& point : way)
         line.points.push_back({point.x, point.y});
     GisAddPreLine(window.page, line);
+    int id = 0;
     for (const PointD& station : stations)
-        GisAddPoint(window.page, station, 0);
+        GisAddEnclosure(window.page, {++id, true, EnclosureKind::Circle, 150, {{station.x, station.y}}});
     GisSetCurMapBound(window.page, way.getEnvelope());
     tour.waitUntilStill("the map", window);
     tour.picture(u"route"_s, &window);
-    GisClearPreLine(window.page, 1);
-    GisClearPoint(window.page, 0, true);
+
+    clear();
+    for (const GIS_ENCLOSURE& fence : tour.app.specialities.enclosures)
+        GisAddEnclosure(window.page, fence);
+    for (const GIS_PRELINE& preLine : tour.app.specialities.preLines)
+        GisAddPreLine(window.page, preLine);
 }
 
 } // namespace
