@@ -1,12 +1,12 @@
 #include "mappage/gis_sorvan.h"
 
+#include <QApplication>
 #include <QMouseEvent>
 
 #include "mappage/car_state.h"
 #include "mappage/object_drawing.h"
 #include "mappage/sphere.h"
 #include "mappage/tamsel_app.h"
-#include "support/base/time.h"
 
 using namespace std::chrono_literals;
 using namespace Qt::StringLiterals;
@@ -41,6 +41,7 @@ private:
 
 CGisSorvan::CGisSorvan(QWidget* parent) : CGeoSorvan(parent)
 {
+    qApp->installEventFilter(this);
     popupTimer.setSingleShot(true);
     popupTimer.callOnTimeout(this, &CGisSorvan::findPopup);
     connect(this, &CGeoSorvan::viewChanged, this, &CGisSorvan::hidePopup);
@@ -193,17 +194,16 @@ void CGisSorvan::ShowCarWhenIdle(const DeviceId& vehicle, int level)
 /// The operator neither works with the map nor waits for something on it.
 bool CGisSorvan::isIdle() const
 {
-    constexpr auto rest = 5s;
     const auto tool = dynamic_cast<const PageTool*>(GetCurToolObject());
-    return !held && !(tool && tool->IsBegun()) && !popup.isVisible() && cars.followed.isEmpty() &&
-           ::Clock::steady() - lastInput >= rest;
+    return following.IsAtRest() && !(tool && tool->IsBegun()) && !popup.isVisible() &&
+           cars.followed.isEmpty();
 }
 
 void CGisSorvan::startFollowing(const DeviceId& vehicle)
 {
     stopFollowing();
     cars.followed = vehicle.device();
-    catchUp = true;
+    following.CatchUp();
     carChanged(*cars.Find(vehicle));
 }
 
@@ -213,29 +213,21 @@ void CGisSorvan::stopFollowing()
         carChanged(*pin);
 }
 
-/// The map goes with a vehicle that drives out of it, but never against the operator: where they have moved
-/// the map to, it stays until the vehicle leaves the view by itself or is asked for.
 void CGisSorvan::follow(const PointD& before, const PointD& now)
 {
     constexpr int border = 80;
     EndZoom();
-    const int margin = qRound(border * ScreenZoom());
-    const QRectF view(GetClientBound()), middle = view.adjusted(margin, margin, -margin, -margin);
-    const QPointF from = PJtoDev(BLtoPJ(before)), to = PJtoDev(BLtoPJ(now));
-    const auto drivesOut = [&](const QRectF& area) { return area.contains(from) && !area.contains(to); };
-    catchUp = !middle.contains(to) && (catchUp || drivesOut(middle) || drivesOut(view));
-    if (catchUp && !held) {
-        catchUp = false;
+    if (following.Drive(GetClientBound(), qRound(border * ScreenZoom()), PJtoDev(BLtoPJ(before)),
+                        PJtoDev(BLtoPJ(now))))
         ShowLevelInBL(GetCurLevel(), now);
-    }
 }
 
-/// The map zooms: a vehicle that leaves the view by it is not lost, but followed again from its next
-/// position.
+/// The operator zooms.
 void CGisSorvan::keepFollowed()
 {
     const CarPin* pin = player.ShowsVehicle() ? &player.GetVehicle() : cars.Find(cars.followed);
-    catchUp |= pin && QRectF(GetClientBound()).contains(PJtoDev(BLtoPJ(pin->Place())));
+    if (pin)
+        following.Zoom(GetClientBound(), PJtoDev(BLtoPJ(pin->Place())));
 }
 
 void CGisSorvan::ZoomTo(int level)
@@ -298,8 +290,9 @@ void CGisSorvan::followPlayed(const PointD& before, bool wanted)
 {
     const PointD now = player.GetVehicle().Place();
     EndZoom();
-    catchUp |= wanted;
-    if (!held && hasPopupRoom(before) && !hasPopupRoom(now))
+    if (wanted)
+        following.CatchUp();
+    if (!following.IsHeld() && hasPopupRoom(before) && !hasPopupRoom(now))
         ShowLevelInBL(GetCurLevel(), now);
     else
         follow(before, now);
@@ -320,7 +313,7 @@ bool CGisSorvan::hasPopupRoom(const PointD& place) const
 /// The first positions are shown at the present level, then the whole track as it grows.
 void CGisSorvan::showArrived(bool first)
 {
-    if (held)
+    if (following.IsHeld())
         return;
     if (first)
         return ShowLevelInBL(GetCurLevel(), player.GetVehicle().Place());
@@ -381,7 +374,7 @@ void CGisSorvan::OnDrawToolDone(PageToolType tool, const std::vector<PointD>& co
 /// Between two parts, objects may be removed.
 std::unique_ptr<ILayerPass> CGisSorvan::DrawExternPass(CGeoRender& render)
 {
-    static constexpr size_t some = 50;
+    static constexpr size_t some = 20;
     const MapObjects& objects = CTamselApp::GetInstance().objects;
     std::vector<std::function<void()>> parts;
     for (size_t first = 0; first < objects.points.size(); first += some) {
@@ -424,8 +417,8 @@ std::unique_ptr<ILayerPass> CGisSorvan::DrawExternPass(CGeoRender& render)
 
 void CGisSorvan::OnDrawUserGraph(QPainter& painter)
 {
-    pins.Paint(painter);
     lengths.Paint(*this, painter);
+    pins.Paint(painter);
     CGeoSorvan::OnDrawUserGraph(painter);
 }
 
@@ -435,7 +428,7 @@ void CGisSorvan::OnDrawUserGraph(QPainter& painter)
 void CGisSorvan::findPopup()
 {
     const double distance = popupReach * ScreenZoom();
-    if (held || GetCurTool() != TOOL_PAN || (popup.isVisible() && popup.Holds(mouse)))
+    if (following.IsHeld() || GetCurTool() != TOOL_PAN || (popup.isVisible() && popup.Holds(mouse)))
         return;
     for (const DeviceId& vehicle : GetCarsAt(ToMapPixel(mouse))) {
         if (player.ShowsVehicle() && vehicle != playedPin)
@@ -480,21 +473,22 @@ void CGisSorvan::hidePopup()
 
 // The mouse
 
-bool CGisSorvan::event(QEvent* event)
+/// Sees all input of the program: what goes to the controls over the map counts as the map's, too.
+bool CGisSorvan::eventFilter(QObject* object, QEvent* event)
 {
-    if (event->isInputEvent())
-        lastInput = ::Clock::steady();
-    return CGeoSorvan::event(event);
+    if (event->isInputEvent() && object->isWidgetType() &&
+        parentWidget()->isAncestorOf(static_cast<QWidget*>(object)))
+        following.Touch();
+    return CGeoSorvan::eventFilter(object, event);
 }
 
 void CGisSorvan::mouseMoveEvent(QMouseEvent* event)
 {
     CGeoSorvan::mouseMoveEvent(event);
     mouse = event->position().toPoint();
-    if (held)
-        catchUp = false; // the operator decides what is in view
-    held =
-        held && event->buttons() != Qt::NoButton; // a window that opened meanwhile may have got the release
+    following.Drag();
+    if (event->buttons() == Qt::NoButton)
+        following.Hold(false); // a window that opened meanwhile may have got the release
     if (popup.isVisible() && !popup.Holds(mouse))
         popup.hide();
     popupTimer.start(mouseRest);
@@ -503,7 +497,7 @@ void CGisSorvan::mouseMoveEvent(QMouseEvent* event)
 void CGisSorvan::mousePressEvent(QMouseEvent* event)
 {
     hidePopup();
-    held = true;
+    following.Hold(true);
     CGeoSorvan::mousePressEvent(event);
 }
 
@@ -514,7 +508,7 @@ void CGisSorvan::mouseReleaseEvent(QMouseEvent* event)
         return;
     mouse = event->position().toPoint();
     popupTimer.start(mouseRest); // a click tells about the vehicle too
-    held = false;
+    following.Hold(false);
 }
 
 void CGisSorvan::mouseDoubleClickEvent(QMouseEvent* event)
@@ -543,5 +537,5 @@ void CGisSorvan::leaveEvent(QEvent*)
 void CGisSorvan::resizeEvent(QResizeEvent* event)
 {
     CGeoSorvan::resizeEvent(event);
-    catchUp = true;
+    following.CatchUp();
 }

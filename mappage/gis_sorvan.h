@@ -3,6 +3,7 @@
 #include <QTimer>
 
 #include "mappage/car_pins.h"
+#include "mappage/following.h"
 #include "mappage/geo_sorvan.h"
 #include "mappage/map_objects.h"
 #include "mappage/map_overlay.h"
@@ -50,7 +51,7 @@ public:
     MapObjects::Limits limits;
 
 protected:
-    bool event(QEvent* event) override;
+    bool eventFilter(QObject* object, QEvent* event) override;
     void OnDrawToolDone(PageToolType tool, const std::vector<PointD>& corners) override;
     std::unique_ptr<ILayerPass> DrawExternPass(CGeoRender& render) override;
     void OnDrawUserGraph(QPainter& painter) override;
@@ -93,9 +94,7 @@ private:
     std::map<DeviceId, Pulse> pulses;
     unsigned lastPulse = 2000; ///< the position mark has a smaller id
     DeviceId askedFor;         ///< the last vehicle shown by itself: it has a pop-up even off line
-    bool catchUp = false;      ///< the map is to go to the vehicle followed
-    bool held = false;         ///< the operator has the map by the mouse
-    std::chrono::milliseconds lastInput{0};
+    Following following;
 
     LengthPlates lengths;
     TrackLine track; ///< of a vehicle on its way

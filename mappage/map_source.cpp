@@ -1,6 +1,7 @@
 #include "mappage/map_source.h"
 
 #include "mapengine/map/tiles/wms_tile_provider.h"
+#include "mapengine/projection/web_map_projections.h"
 #include "support/http/web_services.h"
 
 using namespace Qt::StringLiterals;
@@ -46,9 +47,7 @@ MapSource platformMap(const QString& serverUrl)
 {
     constexpr double half = 20037508.3427892; // metres
     auto tiles = CWMSTileProvider::CreateObject();
-    tiles->SetFirstLevel(1, 1, RectB(-half, -half, half, half),
-                         u"+proj=merc +lon_0=0 +k=1 +x_0=0 +y_0=0 +a=6378137 +b=6378137 "
-                         "+towgs84=0,0,0,0,0,0,0 +units=m +no_defs"_s);
+    tiles->SetFirstLevel(1, 1, RectB(-half, -half, half, half), webMercatorDefinition);
     if (!serverUrl.isEmpty())
         tiles->AddHttpServer(serverUrl);
     return {.tiles = std::move(tiles), .home = serverUrl, .minLevel = 5, .maxLevel = 20, .timeOut = 5000ms};

@@ -4,15 +4,6 @@
 
 #include "mapengine/map/core/geo_map.h"
 
-namespace {
-
-double screenZoom()
-{
-    return CRenderManager::m_RenderContex.Zoom();
-}
-
-} // namespace
-
 CGeoDragNavFrame::CGeoDragNavFrame(CGeoMap& overview, std::function<void(const PointD& center)> dropped)
     : CGeoTools(overview, ToolType(2000), STYLE_POINT, CURSOR_ARROW), dropped(std::move(dropped))
 {
@@ -46,7 +37,7 @@ QRectF CGeoDragNavFrame::frameAt(const QPointF& offset) const
     if (bound.IsEmpty())
         return {};
     return ClampFrameRect(map.PJtoDev(bound).translated(offset), map.GetClientBound(),
-                          smallest * screenZoom());
+                          smallest * CRenderManager::m_RenderContex.Zoom());
 }
 
 // Dragging
@@ -84,7 +75,7 @@ void CGeoDragNavFrame::Draw(QPainter& painter)
 {
     if (bound.IsEmpty())
         return;
-    const double width = 1.5 * screenZoom();
+    const double width = 1.5 * CRenderManager::m_RenderContex.Zoom();
     painter.save();
     painter.setPen(QPen(Qt::red, width, Qt::SolidLine, Qt::FlatCap, Qt::MiterJoin));
     painter.setBrush(QColor(0x00, 0x00, 0xE9, 0x40));

@@ -29,9 +29,7 @@ class CWebMectorProjection : public CProjection
 {
 public:
     static constexpr int code = 900913;
-    static constexpr QLatin1StringView definition =
-        "+proj=merc +lon_0=0 +k=1 +x_0=0 +y_0=0 +a=6378137 +b=6378137 "
-        "+towgs84=0,0,0,0,0,0,0 +units=m +no_defs"_L1;
+    static constexpr QLatin1StringView definition = webMercatorDefinition;
 
     CWebMectorProjection() : CProjection(definition, code, boxAroundZero(webMercatorHalfWidth)) {}
 

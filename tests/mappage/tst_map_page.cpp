@@ -308,6 +308,11 @@ void MapPageTest::isNotTakenAway()
     Clock::advance(5s);
     QVERIFY(alarmMoves());
 
+    QTest::mouseClick(page->findChild<CMapCtrlTool*>(), Qt::LeftButton, {}, {25, 60}); // zooms in
+    QVERIFY(!alarmMoves());
+    Clock::advance(5s);
+    QVERIFY(alarmMoves());
+
     GisSwitchMapTool(page, MapTool::Distance);
     QTest::mouseClick(&map(), Qt::LeftButton, {}, {100, 100});
     Clock::advance(5s);

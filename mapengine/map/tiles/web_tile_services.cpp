@@ -3,6 +3,7 @@
 #include <QRegularExpression>
 
 #include "mapengine/map/tiles/tms_tile_provider.h"
+#include "mapengine/projection/web_map_projections.h"
 #include "support/http/http.h"
 #include "support/http/web_services.h"
 
@@ -12,8 +13,6 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr auto webMercator = "+proj=merc +lon_0=0 +k=1 +x_0=0 +y_0=0 +a=6378137 +b=6378137 "
-                             "+towgs84=0,0,0,0,0,0,0 +units=m +no_defs"_L1;
 constexpr auto baiduSphere = "+proj=merc +lon_0=0 +k=1 +x_0=0 +y_0=0 +a=6370996.81 +b=6370996.81 "
                              "+towgs84=0,0,0,0,0,0,0 +units=m +no_defs"_L1;
 constexpr auto mapbarGrid = "+proj=longlat +ellps=MAPBAR +datum=MAPBAR +no_defs +towgs84=0,0,0"_L1;
@@ -238,7 +237,7 @@ struct Setup
     QString service;   ///< whose servers it has
     QString path = {}; ///< follows each server
     MarsType offset = MarsType::None;
-    QLatin1StringView projection = webMercator;
+    QLatin1StringView projection = webMercatorDefinition;
     double halfWidth = 20037508.3427892;
     int firstTiles = 1; ///< in each direction
 };
