@@ -109,8 +109,10 @@ void CPagePlayback::PlayChannel(const VideoRequest& device)
     search.findFiles(cameras, leftPane->place(), from, to,
                      [this, place = leftPane->place()](const std::vector<RecordSearch::Recordings>& found) {
                          showFound(found, place);
-                         if (!windows->GetSelectedWindow()->isPlaying())
+                         if (!windows->GetSelectedWindow()->isPlaying()) {
                              windows->ShowOneWindow(-1); // an empty one would hide the others
+                             windows->SelectWindow(0);
+                         }
                      });
 }
 

@@ -238,9 +238,12 @@ void PlaybackTest::windowsWithoutACameraAreEmptied()
             count += recorded.page.grid().GetGridWindow(i)->isPlaying();
         return count;
     };
+    CMngPlayBack& grid = recorded.page.grid();
     for (const auto& [cameras, vehicle] : {*vehicles.rbegin(), *vehicles.begin()}) {
         recorded.open(vehicle);
         QTRY_COMPARE_WITH_TIMEOUT(shown(), cameras, 10'000);
+        QVERIFY(!grid.isOneWindow() && grid.GetSelectedWindow()->isPlaying());
+        grid.ShowOneWindow(int(cameras) - 1); // which the next vehicle does not have
     }
 }
 
