@@ -135,6 +135,7 @@ void SearchPane::findServers()
             return showTrouble(277);
         if (found->empty())
             return showTrouble(1505);
+        showTrouble(0);
         servers = found.value;
         serversOf = of;
         for (const VodServerEntry& server : servers)
