@@ -139,7 +139,7 @@ void CNewCalendarWnd::mousePressEvent(QMouseEvent* event)
 void CNewCalendarWnd::mouseMoveEvent(QMouseEvent* event)
 {
     hovered = dayAt(event->position().toPoint());
-    update();
+    updateButtons(); // a month may have begun since
     if (!isPicking || !hovered.isValid() || firstOfMonth(hovered) != shown)
         return;
     const qint64 way = std::clamp<qint64>(anchor.daysTo(hovered), 1 - longest, longest - 1);

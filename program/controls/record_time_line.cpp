@@ -206,6 +206,8 @@ void CRecordTimeCtrl::drawRow(QPainter& painter, int number) const
 
     const int bottom = place.top() + place.height();
     for (const RecordFileInfo& segment : row.segments) {
+        if (segment.end <= axis.time(0) || segment.start >= axis.time(place.width()))
+            continue;
         const int from = std::max(axis.x(segment.start), 0);
         const int to = std::min(std::max(axis.x(segment.end), from + 1), place.width());
         const auto colour = colours.find(segment.type);

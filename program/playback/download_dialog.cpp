@@ -114,6 +114,12 @@ void CRecFileDownDlg::Prepare(const VideoRequest& next, const RecordPlace& sourc
     EnableInputs(true);
 }
 
+void CRecFileDownDlg::ResetContent()
+{
+    files.stop();
+    close();
+}
+
 QString CRecFileDownDlg::folder() const
 {
     return app.settings.DownRecord + u'/' + safeFileName(channel.GUName);
@@ -163,6 +169,8 @@ void CRecFileDownDlg::say(const QString& text, Theme::Look look)
 {
     note->setText(text);
     Theme::setLook(note, look);
+    if (!isVisible() && look == Theme::Look::Error) // it went on without its window
+        app.ShowNote(NoteKind::Notice, channel.GUName + u'\n' + text);
 }
 
 void CRecFileDownDlg::EnableInputs(bool enabled)

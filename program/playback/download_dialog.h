@@ -25,6 +25,8 @@ public:
     const RecordDownload& download() const { return files; }
 
     void ReloadTexts() override;
+    /// The next user does not go on with it.
+    void ResetContent() override;
 
 private:
     void start();

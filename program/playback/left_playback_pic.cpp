@@ -8,8 +8,14 @@ CLeftPlayBackPic::CLeftPlayBackPic(CDunmarrowApp& app) : SearchPane(app, DeviceM
     ReloadTexts();
 }
 
+std::optional<VideoRequest> CLeftPlayBackPic::selected() const
+{
+    const auto device = SearchPane::selected();
+    return device && device->isVideo() ? device : std::nullopt;
+}
+
 std::vector<VideoRequest> CLeftPlayBackPic::scannedChannels() const
 {
     const auto channel = selected();
-    return channel && channel->isVideo() ? std::vector{*channel} : std::vector<VideoRequest>();
+    return channel ? std::vector{*channel} : std::vector<VideoRequest>();
 }

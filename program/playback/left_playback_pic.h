@@ -10,6 +10,9 @@ class CLeftPlayBackPic : public SearchPane
 public:
     explicit CLeftPlayBackPic(CDunmarrowApp& app);
 
+    /// Vehicles have no pictures of their own.
+    std::optional<VideoRequest> selected() const override;
+
 protected:
     std::vector<VideoRequest> scannedChannels() const override;
     int scannedTypes() const override { return VodType::Pictures; }

@@ -35,7 +35,8 @@ void CMapDlgPlayBack::SetChannel(const VideoRequest& next)
 
 void CMapDlgPlayBack::PlayRecords(const QDateTime& time)
 {
-    if (count > 0)
+    const QDate next = PlatformTime::fromUtc(time).date();
+    if (count > 0 && next == day)
         return recordings.seek(time);
     constexpr unsigned all = ~0u;
     const std::vector<VideoRequest> cameras =
@@ -44,8 +45,8 @@ void CMapDlgPlayBack::PlayRecords(const QDateTime& time)
         showMessage(LoadText(1255), LoadText(1209), MessageKind::Notice);
         return;
     }
-    const QDateTime endOfDay = PlatformDay::at(PlatformTime::fromUtc(time).date().addDays(1));
-    search.findFiles(cameras, {}, time, endOfDay,
+    // The whole day: the next pick may be an earlier one.
+    search.findFiles(cameras, {}, PlatformDay::at(next), PlatformDay::at(next.addDays(1)),
                      [this, time](const std::vector<RecordSearch::Recordings>& found) { play(found, time); });
 }
 
@@ -53,18 +54,24 @@ void CMapDlgPlayBack::play(std::vector<RecordSearch::Recordings> found, const QD
 {
     const bool hasFailed =
         std::ranges::any_of(found, [](const auto& channel) { return channel.result != VodResult::Ok; });
-    std::erase_if(found, [](const RecordSearch::Recordings& channel) { return channel.files.empty(); });
-    count = std::min(int(found.size()), int(RecordGroup::Size));
-    if (count == 0) {
+    std::erase_if(found, [&time](const RecordSearch::Recordings& channel) {
+        return std::ranges::none_of(channel.files, [&time](const auto& file) { return file.end > time; });
+    });
+    if (found.empty()) {
+        close();
         app.ShowNote(NoteKind::Notice, vehicle.PUName + u'\n' + LoadText(hasFailed ? 277 : 279));
         return;
     }
+    recordings.stop();
+    day = PlatformTime::fromUtc(time).date();
+    count = std::min(int(found.size()), int(RecordGroup::Size));
     for (int i = 0; i < RecordGroup::Size; ++i) {
         const bool isUsed = i < count;
         recordings.channel(i).assign(isUsed ? found[size_t(i)] : RecordSearch::Recordings(), {});
         windows[size_t(i)]->setVisible(isUsed);
     }
     setWindowTitle(vehicle.PUName);
+    enlarged = -1;
     resize(windowSize.width() * count, windowSize.height());
     otherSize = enlargedSize;
     show();

@@ -16,11 +16,13 @@ public:
 
     /// The vehicle whose track is shown. Closes the window when it showed another one.
     void SetChannel(const VideoRequest& vehicle);
-    /// Cameras that play move there; else those that have something from then on begin. Without any the window
-    /// stays closed, and a note tells why.
+    /// Cameras that play move there, if it is on the same day; else those that have something from then on
+    /// begin. Without any the window is closed, and a note tells why.
     void PlayRecords(const QDateTime& time);
     RecordGroup& group() { return recordings; }
     int windowCount() const { return count; }
+
+    void ResetContent() override { close(); }
 
 protected:
     void closeEvent(QCloseEvent* event) override;
@@ -35,6 +37,7 @@ private:
     RecordSearch search;
     std::array<CDlgPlayBack*, RecordGroup::Size> windows{};
     int count = 0;
+    QDate day;         ///< that is played
     int enlarged = -1; ///< -1: all are seen
     QSize otherSize;   ///< with all of them, or with one
 };

@@ -67,6 +67,14 @@ CPagePicPlayback::CPagePicPlayback(CDunmarrowApp& app)
         pages->SetReady(name);
         shown.load(name);
     });
+    // Pages whose first picture is gone have others; choosing them asks once more.
+    connect(&source, &PictureDay::ended, this, [this] {
+        const std::vector<DayPicture>& pictures = source.pictures();
+        for (size_t i = 0; i < pictures.size(); i += PicturePages::PageSize) {
+            if (!source.isReady(pictures[i]))
+                pages->SetReady(pictures[i].name());
+        }
+    });
     connect(&source, &PictureDay::failed, this, [this](quint32 text) {
         if (shown.count())
             this->app.ShowNote(NoteKind::Notice, LoadText(text));

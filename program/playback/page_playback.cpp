@@ -97,14 +97,22 @@ void CPagePlayback::PlayChannel(const VideoRequest& device)
         showMessage(LoadText(1255), LoadText(1209), MessageKind::Notice);
         return;
     }
-    showFound({}, {});
     const QDateTime from = leftPane->from(), to = leftPane->to();
+    if (from >= to) {
+        showMessage(LoadText(729), LoadText(1209), MessageKind::Notice);
+        return;
+    }
+    showFound({}, {});
     bottomPane->timeLine().SetTimeRange(from.date(), to.date());
     for (size_t i = 0; i < cameras.size(); ++i)
         windows->GetGridWindow(int(i))->ShowSearch();
     search.findFiles(cameras, leftPane->place(), from, to,
                      [this, place = leftPane->place()](const std::vector<RecordSearch::Recordings>& found) {
                          showFound(found, place);
+                         if (!windows->GetSelectedWindow()->isPlaying()) {
+                             windows->ShowOneWindow(-1); // an empty one would hide the others
+                             windows->SelectWindow(0);
+                         }
                      });
 }
 

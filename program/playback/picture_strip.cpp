@@ -53,8 +53,10 @@ void CPicPlayBackBtm::SetPictures(const QString& channel, const QString& nextFol
 void CPicPlayBackBtm::SetReady(const QString& name)
 {
     const int page = day.pageOf(name);
-    if (page < 0 || !ready.insert(page).second)
+    if (page < 0)
         return;
+    ready.insert(page);
+    pictures.erase(page); // it may have been looked for in vain
     timeLine->SetReady(page);
     loadPictures();
 }

@@ -74,6 +74,7 @@ SearchPane::SearchPane(CDunmarrowApp& app, DeviceModel::Contents contents)
 
     connect(devices->selectionModel(), &QItemSelectionModel::currentChanged, this, [this] {
         opensNext = false;
+        showTrouble(0);
         lookAgain();
     });
     connect(devices, &QTreeView::doubleClicked, this, &SearchPane::OpenSelected);
@@ -87,7 +88,12 @@ SearchPane::SearchPane(CDunmarrowApp& app, DeviceModel::Contents contents)
     });
     connect(days, &CNewCalendarWnd::monthChanged, this, &SearchPane::scan);
     connect(serverList, &QComboBox::activated, this, &SearchPane::scan);
-    connect(&again, &QTimer::timeout, this, &SearchPane::lookAgain);
+    connect(&again, &QTimer::timeout, this, [this] {
+        if (isVisible())
+            lookAgain();
+        else
+            again.start();
+    });
 }
 
 void SearchPane::showMenu(QPoint place)
@@ -111,7 +117,7 @@ RecordPlace SearchPane::place() const
 void SearchPane::lookAgain()
 {
     const auto device = selected();
-    showTrouble(0);
+    again.stop(); // what is said stays until the answer
     if (device && usesStorage() && device->GUID != serversOf)
         findServers();
     else
@@ -129,6 +135,7 @@ void SearchPane::findServers()
             return showTrouble(277);
         if (found->empty())
             return showTrouble(1505);
+        showTrouble(0);
         servers = found.value;
         serversOf = of;
         for (const VodServerEntry& server : servers)

@@ -22,8 +22,8 @@ public:
 
     DeviceTreeView& tree() { return *devices; }
     CNewCalendarWnd& calendar() const { return *days; }
-    /// The device or channel selected in the tree.
-    std::optional<VideoRequest> selected() const;
+    /// The device or channel selected in the tree, if it can be opened.
+    virtual std::optional<VideoRequest> selected() const;
     /// Who is to be asked. A storage server is known once it was found for what is selected.
     virtual RecordPlace place() const;
     /// As a double click in the tree does.

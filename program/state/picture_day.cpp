@@ -86,7 +86,7 @@ void PictureDay::take(Listing found)
         }
     }
     if (!missing.empty())
-        dayTransfer = transfer(std::move(missing));
+        dayTransfer = transfer(std::move(missing), Extent::Day);
 }
 
 void PictureDay::fetch(std::span<const DayPicture> first)
@@ -98,7 +98,7 @@ void PictureDay::fetch(std::span<const DayPicture> first)
     }
     if (pageTransfer)
         vod_destroySession(pageTransfer);
-    pageTransfer = missing.empty() ? nullptr : transfer(std::move(missing));
+    pageTransfer = missing.empty() ? nullptr : transfer(std::move(missing), Extent::Page);
 }
 
 VodPicture PictureDay::pictureOf(const DayPicture& picture) const
@@ -106,7 +106,7 @@ VodPicture PictureDay::pictureOf(const DayPicture& picture) const
     return {timeOf(day, picture.time), picture.number};
 }
 
-VodHandle PictureDay::transfer(std::vector<VodPicture> pictures)
+VodHandle PictureDay::transfer(std::vector<VodPicture> pictures, Extent extent)
 {
     if (!wanted)
         wanted = std::make_shared<bool>();
@@ -134,9 +134,11 @@ VodHandle PictureDay::transfer(std::vector<VodPicture> pictures)
         }
         return true;
     };
-    callbacks.finished = [this, tell](VodResult result) {
+    callbacks.finished = [this, tell, extent](VodResult result) {
         if (result != VodResult::Ok)
             tell([this, result] { emit failed(failureText(result, true)); });
+        if (extent == Extent::Day)
+            tell([this] { emit ended(); });
     };
     return vod_openPictures(MakeVodServer(library, request, server), request.GUID, std::move(pictures),
                             callbacks);

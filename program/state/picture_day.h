@@ -33,6 +33,8 @@ signals:
     /// The day's pictures are known, perhaps none.
     void listed();
     void arrived(const QString& name);
+    /// Nothing more comes by itself. What the server has lost, or could not send, is not there.
+    void ended();
     void failed(quint32 text);
 
 private:
@@ -45,7 +47,12 @@ private:
     static Listing list(const VodServer& server, const DeviceId& channel, QDate day, const QString& folder,
                         const WakeEvent& stop);
     void take(Listing listing);
-    VodHandle transfer(std::vector<VodPicture> pictures);
+    enum class Extent
+    {
+        Page,
+        Day
+    };
+    VodHandle transfer(std::vector<VodPicture> pictures, Extent extent);
     VodPicture pictureOf(const DayPicture& picture) const;
 
     LibInstance& library;

@@ -10,6 +10,9 @@ QString DayPicture::name() const
 void PicturePages::set(std::vector<DayPicture> next)
 {
     pictures = std::move(next);
+    pagesByName.clear();
+    for (int number = 0; number < count(); ++number)
+        pagesByName.emplace(page(number).front().name(), number);
     firstShown = 0;
     selectedPage = -1;
 }
@@ -27,11 +30,8 @@ QTime PicturePages::end(int number) const
 
 int PicturePages::pageOf(const QString& name) const
 {
-    for (int number = 0; number < count(); ++number) {
-        if (page(number).front().name() == name)
-            return number;
-    }
-    return -1;
+    const auto found = pagesByName.find(name);
+    return found == pagesByName.end() ? -1 : found->second;
 }
 
 void PicturePages::setRoom(int pages)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <span>
+#include <unordered_map>
 #include <vector>
 
 #include <QTime>
@@ -47,6 +48,7 @@ private:
     void showFrom(int number);
 
     std::vector<DayPicture> pictures;
+    std::unordered_map<QString, int> pagesByName; ///< of their first pictures
     int room = 1;
     int firstShown = 0;
     int selectedPage = -1;

@@ -1,5 +1,7 @@
 #include "program/state/record_search.h"
 
+#include <future>
+
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -22,9 +24,26 @@ VodFileList listFiles(LibInstance& library, const VideoRequest& channel, const R
     const auto answer = QueryGuFileLists(library, channel, kind, types & VodType::Recordings, from, to);
     return {resultOf(answer.result), answer.value};
 }
+
+/// The same of several, which are asked at once: one that does not answer makes the others wait only once.
+std::vector<VodFileList> listFiles(LibInstance& library, const std::vector<VideoRequest>& channels,
+                                   const RecordPlace& place, int types, const QDateTime& from,
+                                   const QDateTime& to, const WakeEvent& stop)
+{
+    std::vector<std::future<VodFileList>> answers;
+    for (const VideoRequest& channel : channels)
+        answers.push_back(std::async(std::launch::async, [&, asked = &channel] {
+            return listFiles(library, *asked, place, types, from, to, stop);
+        }));
+    std::vector<VodFileList> lists;
+    for (std::future<VodFileList>& answer : answers)
+        lists.push_back(answer.get());
+    return lists;
+}
 } // namespace
 
-std::vector<VideoRequest> ChooseCameras(const std::vector<DEVICE_NODE>& nodes, int streamType, unsigned wanted)
+std::vector<VideoRequest> ChooseCameras(const std::vector<DEVICE_NODE>& nodes, int streamType,
+                                        unsigned wanted)
 {
     const ChannelType preferred = streamType ? ChannelType::SubStream : ChannelType::Video;
     std::vector<VideoRequest> cameras; // both streams of one bear its number
@@ -95,13 +114,13 @@ void RecordSearch::findDays(const std::vector<VideoRequest>& channels, const Rec
     const QDateTime to = PlatformTime::parse(last.toString(Qt::ISODate) + " 23:59:59"_L1);
     const auto ask = [&library = library, channels, place, types, from, to, stop = restart(stopDays)] {
         Days answer;
-        for (const VideoRequest& channel : channels) {
-            const VodFileList list =
-                listFiles(library, channel, place, types | VodType::Days, from, to, *stop);
+        for (const VodFileList& list :
+             listFiles(library, channels, place, types | VodType::Days, from, to, *stop)) {
             if (list.result != VodResult::Ok)
                 answer.result = list.result;
             for (const RecordFileInfo& file : list.files) {
-                const QDate end = std::min(file.end, to).date();
+                // One that ends at midnight has nothing of the day that begins then.
+                const QDate end = std::max(std::min(file.end, to).addMSecs(-1), file.start).date();
                 for (QDate day = std::max(file.start, from).date(); day <= end; day = day.addDays(1))
                     answer.days.insert(day);
             }
@@ -117,15 +136,17 @@ void RecordSearch::findFiles(const std::vector<VideoRequest>& channels, const Re
 {
     const auto ask = [&library = library, channels, place, from, to, stop = restart(stopFiles)] {
         std::vector<Recordings> all;
-        for (const VideoRequest& channel : channels) {
-            VodFileList list = listFiles(library, channel, place, VodType::Recordings, from, to, *stop);
+        std::vector<VodFileList> lists =
+            listFiles(library, channels, place, VodType::Recordings, from, to, *stop);
+        for (size_t i = 0; i < channels.size(); ++i) {
+            VodFileList& list = lists[i];
             std::erase_if(list.files, [&](RecordFileInfo& file) {
                 file.start = std::max(file.start, from);
                 file.end = std::min(file.end, to);
                 return file.start >= file.end;
             });
             std::ranges::stable_sort(list.files, {}, &RecordFileInfo::start);
-            all.push_back({channel, list.result, std::move(list.files)});
+            all.push_back({channels[i], list.result, std::move(list.files)});
         }
         return all;
     };

@@ -43,8 +43,8 @@ QDateTime RecordedChannel::playedTime() const
 
 void RecordedChannel::setSound(bool on)
 {
-    hasSound = on && maySound();
-    if (player && hasSound)
+    hasSound = on; // for the channels to come, too
+    if (player && hasSound && maySound())
         VxPlayOpenSound(player);
     else if (player)
         VxPlayCloseSound(player);

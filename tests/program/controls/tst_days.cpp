@@ -20,6 +20,7 @@ private slots:
     void zoomKeepsTheMomentUnderTheMouse();
     void clicksChooseTheMomentThatTheyPoint();
     void playingStaysInViewUntilTheOperatorLooksElsewhere();
+    void recordingsElsewhereLeaveNoTrace();
     void calendarStartsWithSunday();
     void rangesReachTheirLongest();
     void greyDaysTurnThePage();
@@ -134,6 +135,28 @@ void DaysTest::playingStaysInViewUntilTheOperatorLooksElsewhere()
     QTest::keyClick(&line, Qt::Key_Home);
     line.SetRowTime(0, at("2026-03-08 12:00:01"));
     QVERIFY(!isMarked());
+}
+
+void DaysTest::recordingsElsewhereLeaveNoTrace()
+{
+    CRecordTimeCtrl line;
+    line.resize(90 + 720 + 18, 128);
+    line.SetRowCount(1);
+    line.SetTimeRange(QDate(2026, 3, 8), QDate(2026, 3, 8));
+    line.SetSegments(0, {{at("2026-03-08 08:00:00"), at("2026-03-08 09:00:00"), 1}});
+    line.show();
+    const auto isDrawn = [&line] {
+        const QImage picture = line.grab().toImage();
+        for (int x = 90; x < picture.width(); ++x) {
+            if (picture.pixelColor(x, 60) == QColor(Theme::onLine))
+                return true;
+        }
+        return false;
+    };
+    QVERIFY(isDrawn());
+    for (int i = 0; i < 5; ++i)
+        QTest::mouseDClick(&line, Qt::LeftButton, {}, {800, 5}); // the end of the day
+    QVERIFY(!isDrawn());
 }
 
 // --- The calendar ---

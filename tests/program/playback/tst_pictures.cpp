@@ -1,6 +1,8 @@
 #include <QSignalSpy>
 
 #include "program/controls/platform_day.h"
+#include "program/controls/png_button.h"
+#include "program/controls/texts.h"
 #include "program/live/picture_grid.h"
 #include "program/playback/page_pic_playback.h"
 #include "tests/program/live/client.h"
@@ -54,6 +56,14 @@ void PicturesTest::aDayIsLeafedThrough()
     QTRY_COMPARE(listed.size(), 1);
     QTest::qWait(300);
     QCOMPARE(arrived.size(), 0);
+
+    // With a vehicle selected, the search button looks once more for what is shown.
+    page.left().tree().select(client.cameras.front().PUID.channel(DeviceId::Node));
+    for (CPngButton* button : page.left().findChildren<CPngButton*>()) {
+        if (button->text() == LoadText(260))
+            button->click();
+    }
+    QTRY_COMPARE(listed.size(), 2);
 }
 
 void PicturesTest::windowsShowTheNewestPicture()

@@ -5,6 +5,7 @@
 #include <QPushButton>
 #include <QSignalSpy>
 
+#include "program/controls/num_edit.h"
 #include "program/controls/platform_day.h"
 #include "program/controls/png_button.h"
 #include "program/controls/texts.h"
@@ -208,8 +209,19 @@ void PlaybackTest::downloadsSayHowTheyEnd()
     start();
     QVERIFY(dialog->download().isRunning());
     QTRY_VERIFY_WITH_TIMEOUT(says(1518), 20'000);
-    const QDir folder(recorded.app.settings.DownRecord + u'/' + recorded.cameras.front().GUName);
+    QDir folder(recorded.app.settings.DownRecord + u'/' + recorded.cameras.front().GUName);
     QCOMPARE(folder.entryList(QDir::Files).size(), 1);
+
+    // A failure is told even when the dialog was closed.
+    QSignalSpy notes(&recorded.app, &CDunmarrowApp::note);
+    times[1]->setDateTime(begin.addSecs(1800));
+    dialog->findChild<CNumEdit*>()->setText(u"1"_s);
+    start();
+    dialog->close();
+    QTRY_VERIFY(folder.entryList(QDir::Files).size() > 1);
+    folder.removeRecursively();
+    QTRY_COMPARE_WITH_TIMEOUT(notes.size(), 1, 20'000);
+    QVERIFY(notes.first().at(1).toString().contains(LoadText(1519)));
 }
 
 void PlaybackTest::windowsWithoutACameraAreEmptied()
@@ -226,9 +238,12 @@ void PlaybackTest::windowsWithoutACameraAreEmptied()
             count += recorded.page.grid().GetGridWindow(i)->isPlaying();
         return count;
     };
+    CMngPlayBack& grid = recorded.page.grid();
     for (const auto& [cameras, vehicle] : {*vehicles.rbegin(), *vehicles.begin()}) {
         recorded.open(vehicle);
         QTRY_COMPARE_WITH_TIMEOUT(shown(), cameras, 10'000);
+        QVERIFY(!grid.isOneWindow() && grid.GetSelectedWindow()->isPlaying());
+        grid.ShowOneWindow(int(cameras) - 1); // which the next vehicle does not have
     }
 }
 
@@ -265,6 +280,12 @@ void PlaybackTest::camerasPlayBesideTheMap()
     QTRY_VERIFY_WITH_TIMEOUT(group.time() > morning.addSecs(1), firstPicture);
     window.PlayRecords(morning.addSecs(3600));
     QTRY_VERIFY_WITH_TIMEOUT(group.time() > morning.addSecs(3601), firstPicture);
+    window.PlayRecords(morning.addSecs(-3600)); // earlier than the first pick
+    const RecordedChannel& camera = group.channel(0);
+    QTRY_VERIFY_WITH_TIMEOUT(camera.playedTime().isValid() && camera.playedTime() < morning, firstPicture);
+    const QDateTime dayBefore = PlatformDay::at(recorded.yesterday.addDays(-1), QTime(10, 0));
+    window.PlayRecords(dayBefore);
+    QTRY_VERIFY_WITH_TIMEOUT(camera.playedTime().date() == dayBefore.date(), 10'000);
 
     window.SetChannel(device->device); // the same vehicle goes on
     QVERIFY(window.isVisible());
