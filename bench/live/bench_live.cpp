@@ -280,8 +280,7 @@ int main(int argc, char** argv)
         if (QTest::qWaitFor([&app] { return !app.deviceTree.nodes().empty(); }, 30'000))
             measured = measure(app, argc > 1 ? QByteArray(argv[1]).toInt() : 20, argc > 2);
         else
-            std::printf("no devices
-");
+            std::printf("no devices\n");
     }
     platform.kill();
     platform.waitForFinished();
