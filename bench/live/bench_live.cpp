@@ -20,6 +20,7 @@
 #include "program/live/live_grid.h"
 #include "support/base/time.h"
 #include "support/player/cushion.h"
+#include "tests/program/live/cameras.h"
 #include "tests/testing/home.h"
 
 extern "C" {
@@ -187,14 +188,10 @@ double plainFfmpeg(const std::vector<std::unique_ptr<Witness>>& streams, QSize s
     return (processorTime() - before) * rate / double(pictures);
 }
 
-void measure(CDunmarrowApp& app, int seconds, bool alarms)
+/// False when not every window plays.
+bool measure(CDunmarrowApp& app, int seconds, bool alarms)
 {
-    std::vector<VideoRequest> cameras;
-    for (const DeviceTree::Node& place : app.deviceTree.nodes()) {
-        const VideoRequest device = app.devices.GetNodeAt(place.position)->device;
-        if (device.GUType == ChannelType::Video && device.State)
-            cameras.push_back(device);
-    }
+    const std::vector<VideoRequest> cameras = camerasOnLine(app);
     app.settings.AutoCloseTime = 0;
     CMngPreview grid(app);
     grid.resize(1702, 850); // what the live page has for it on a screen of 1920 x 1080
@@ -206,8 +203,10 @@ void measure(CDunmarrowApp& app, int seconds, bool alarms)
         return video && VxPlayGetCurPlayedTime(video->player()) != 0;
     };
     for (int i = 0; i < windows; ++i) {
-        if (!QTest::qWaitFor([&] { return isPlaying(i); }, 60'000))
-            return void(std::printf("window %d does not play\n", i));
+        if (!QTest::qWaitFor([&] { return isPlaying(i); }, 60'000)) {
+            std::printf("window %d does not play\n", i);
+            return false;
+        }
     }
 
     if (alarms) { // the platform films a scene when it is first asked for it
@@ -253,6 +252,7 @@ void measure(CDunmarrowApp& app, int seconds, bool alarms)
     const double plain = plainFfmpeg(witnesses, QSize(16, 9).scaled(size, Qt::KeepAspectRatio));
     std::printf("processors used: windows %.2f, FFmpeg alone %.2f: %.2f times as much\n", used, plain,
                 used / plain);
+    return true;
 }
 } // namespace
 
@@ -269,6 +269,7 @@ int main(int argc, char** argv)
     const int port = platform.readLine().split(',').first().split(' ').last().toInt();
 
     Theme::apply();
+    bool measured = false;
     {
         CDunmarrowApp app;
         if (!RequestLogin(app.library, u"127.0.0.1"_s, quint16(port), u"operator"_s, u"demo"_s).signedIn) {
@@ -277,9 +278,11 @@ int main(int argc, char** argv)
         }
         app.deviceTree.load();
         if (QTest::qWaitFor([&app] { return !app.deviceTree.nodes().empty(); }, 30'000))
-            measure(app, argc > 1 ? QByteArray(argv[1]).toInt() : 20, argc > 2);
+            measured = measure(app, argc > 1 ? QByteArray(argv[1]).toInt() : 20, argc > 2);
+        else
+            std::printf("no devices\n");
     }
     platform.kill();
     platform.waitForFinished();
-    return 0;
+    return measured ? 0 : 1;
 }

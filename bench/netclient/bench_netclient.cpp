@@ -50,16 +50,21 @@ private:
     std::map<std::thread::id, std::pair<double, double>> times;
 };
 
-size_t loadTree(LibInstance& instance, const QString& id = {}, DeviceNodeKind kind = DeviceNodeKind::Domain)
+/// Takes every camera on line, and returns how many nodes there are.
+template <typename Take>
+size_t loadTree(LibInstance& instance, const Take& takeCamera, const QString& id = {},
+                DeviceNodeKind kind = DeviceNodeKind::Domain)
 {
     const auto nodes = GetDeviceList(instance, id, kind);
     size_t count = nodes->size();
     for (const DEVICE_NODE& node : *nodes) {
         const bool isRoot = id.isEmpty() && &node == &nodes->front();
         if (node.kind == DeviceNodeKind::Area)
-            count += loadTree(instance, node.AreaID, node.kind);
+            count += loadTree(instance, takeCamera, node.AreaID, node.kind);
         else if (node.kind == DeviceNodeKind::Domain && !isRoot)
-            count += loadTree(instance, node.DomainID, node.kind);
+            count += loadTree(instance, takeCamera, node.DomainID, node.kind);
+        else if (node.device.GUType == ChannelType::Video && node.device.State)
+            takeCamera(node.device);
     }
     return count;
 }
@@ -71,7 +76,7 @@ void measureTree()
     RequestLogin(*instance, u"127.0.0.1"_s, platform.port(), u"operator"_s, u"demo"_s);
     const auto start = std::chrono::steady_clock::now();
     const double before = threadTime();
-    const size_t count = loadTree(*instance);
+    const size_t count = loadTree(*instance, [](const VideoRequest&) {});
     const double time = Seconds(std::chrono::steady_clock::now() - start).count();
     std::printf("%zu nodes of the device tree in %.2f s, %.2f s of them reading\n", count, time,
                 threadTime() - before);
@@ -126,10 +131,10 @@ void measureVideo(std::chrono::seconds length)
     Threads threads;
     std::atomic<qint64> frames = 0, bytes = 0;
     std::vector<VideoHandle> handles;
+    std::vector<VideoRequest> cameras;
+    loadTree(*instance, [&cameras](const VideoRequest& camera) { cameras.push_back(camera); });
     for (int i = 0; i < streams; ++i) {
-        VideoRequest camera;
-        camera.PUID = DeviceId(platform.devices()[size_t(i)].PUID);
-        camera.GUID = DeviceId(platform.devices()[size_t(i)].channels[0].GUID);
+        const VideoRequest& camera = cameras.at(size_t(i));
         handles.push_back(CreateVideoInstance(*instance, camera, [&](const QByteArray& frame) {
             threads.look();
             ++frames;

@@ -2,6 +2,7 @@
 
 #include "netclient/session/push_reader.h"
 #include "netclient/session/request.h"
+#include "support/base/number.h"
 #include "support/records/place.h"
 
 using namespace std::chrono_literals;

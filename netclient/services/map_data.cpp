@@ -1,7 +1,7 @@
 #include "netclient/services/map_data.h"
 
-#include "netclient/session/push_reader.h"
 #include "netclient/session/request.h"
+#include "support/base/number.h"
 
 using namespace Qt::StringLiterals;
 

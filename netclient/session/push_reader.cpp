@@ -1,5 +1,6 @@
 #include "netclient/session/push_reader.h"
 
+#include "support/base/number.h"
 #include "support/base/time.h"
 #include "support/records/place.h"
 
@@ -47,13 +48,6 @@ PuGpsInfo_t readPosition(const XmlElement& element)
     return position;
 }
 } // namespace
-
-double readNumber(const QString& text)
-{
-    constexpr double limit = 1e9;
-    const double number = text.toDouble();
-    return std::abs(number) < limit ? number : 0;
-}
 
 std::vector<PuGpsInfo_t> readPositions(const XmlElement& document)
 {

@@ -9,10 +9,6 @@
 
 /// The records in the documents that the platform pushes or answers with.
 
-/// 0 for what is no number, or larger than any that a record holds: whoever shows or draws it may make a
-/// whole number of it.
-double readNumber(const QString& text);
-
 /// The positions in a document; those without a vehicle are left out.
 std::vector<PuGpsInfo_t> readPositions(const XmlElement& document);
 AlarmInfo readAlarm(const XmlElement& document);

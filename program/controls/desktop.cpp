@@ -20,12 +20,8 @@ void provideDesktop()
 
     chooseFileToSave.provide([](const QString& suggestion, const QString& suffix) {
         CFileDialogExtend dialog(QApplication::activeWindow());
-        dialog.setAcceptMode(QFileDialog::AcceptSave);
         dialog.setNameFilter(u"*.%1 (*.%1)"_s.arg(suffix));
-        dialog.setDefaultSuffix(suffix);
-        dialog.setDirectory(Folders::media());
-        dialog.selectFile(safeFileName(suggestion) + u'.' + suffix);
-        return dialog.exec() == QDialog::Accepted ? dialog.selectedFiles().value(0) : QString();
+        return dialog.chooseFileToSave(Folders::media(), suggestion, suffix);
     });
 
     openOnDesktop.provide([](const QString& pathOrUrl) {

@@ -20,6 +20,15 @@ CFileDialogExtend::CFileDialogExtend(QWidget* parent) : QFileDialog(parent)
     setLabelText(Accept, LoadText(1274));
 }
 
+QString CFileDialogExtend::chooseFileToSave(const QString& folder, const QString& name, const QString& suffix)
+{
+    setAcceptMode(AcceptSave);
+    setDefaultSuffix(suffix);
+    setDirectory(folder);
+    selectFile(safeFileName(name) + u'.' + suffix);
+    return exec() == Accepted ? selectedFiles().value(0) : QString();
+}
+
 void CFileDialogExtend::accept()
 {
     const QFileInfo file(selectedFiles().value(0));

@@ -10,6 +10,9 @@ class CFileDialogExtend : public QFileDialog
 public:
     explicit CFileDialogExtend(QWidget* parent = nullptr);
 
+    /// Asks where to save; the name comes without its ending. Empty when the operator changed their mind.
+    QString chooseFileToSave(const QString& folder, const QString& name, const QString& suffix);
+
 protected:
     /// Asks before a file is replaced.
     void accept() override;

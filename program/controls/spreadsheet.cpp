@@ -82,14 +82,9 @@ bool WriteWorkbook(const QString& path, const Sheet& content, QString* error)
 QString ChooseExportFile(const QString& folder, const QString& fileName, QWidget* parent)
 {
     CFileDialogExtend dialog(parent);
-    dialog.setWindowTitle(LoadText(1272));
-    dialog.setAcceptMode(QFileDialog::AcceptSave);
     dialog.setNameFilters({u"Excel (*.xlsx)"_s, u"* (*)"_s});
-    dialog.setDefaultSuffix(u"xlsx"_s);
     QDir().mkpath(folder);
-    dialog.setDirectory(folder);
-    dialog.selectFile(safeFileName(fileName) + ".xlsx"_L1);
-    return dialog.exec() == QDialog::Accepted ? dialog.selectedFiles().value(0) : QString();
+    return dialog.chooseFileToSave(folder, fileName, u"xlsx"_s);
 }
 
 void ExportListToExcel(const QAbstractItemView& list, const QString& folder, const QString& fileName,

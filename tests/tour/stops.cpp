@@ -5,6 +5,7 @@
 #include "program/controls/png_button.h"
 #include "program/live/child_preview.h"
 #include "program/live/popup_video.h"
+#include "tests/program/live/cameras.h"
 #include "tests/tour/tour.h"
 
 using namespace Qt::StringLiterals;
@@ -56,12 +57,8 @@ void livePage(Tour& tour)
 /// The first cameras that are on line.
 std::vector<VideoRequest> cameras(const Tour& tour, size_t count)
 {
-    std::vector<VideoRequest> found;
-    for (const DeviceTree::Node& place : tour.app.deviceTree.nodes()) {
-        const VideoRequest device = tour.app.devices.GetNodeAt(place.position)->device;
-        if (device.GUType == ChannelType::Video && device.State && found.size() < count)
-            found.push_back(device);
-    }
+    std::vector<VideoRequest> found = camerasOnLine(tour.app);
+    found.resize(std::min(found.size(), count));
     return found;
 }
 

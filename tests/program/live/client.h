@@ -2,7 +2,7 @@
 
 #include "demo/demo_platform.h"
 #include "netclient/session/session.h"
-#include "program/state/dunmarrow_app.h"
+#include "tests/program/live/cameras.h"
 #include "tests/testing/home.h"
 #include "tests/testing/test.h"
 
@@ -22,11 +22,8 @@ struct Client
         app.deviceTree.load();
         if (!QTest::qWaitFor([this] { return !app.deviceTree.nodes().empty(); }, 20'000))
             qWarning("no devices");
-        for (const DeviceTree::Node& place : app.deviceTree.nodes()) {
-            const VideoRequest device = app.devices.GetNodeAt(place.position)->device;
-            if (device.GUType == ChannelType::Video && device.State && device.PuCategory == 1)
-                cameras.push_back(device);
-        }
+        cameras = camerasOnLine(app);
+        std::erase_if(cameras, [](const VideoRequest& camera) { return camera.PuCategory != 1; });
     }
 
     Home home;

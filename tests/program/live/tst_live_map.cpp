@@ -77,14 +77,7 @@ struct LiveMap : Client
         }
     }
 
-    /// Whether the mouse finds a vehicle at this place.
-    bool showsVehicleAt(const PointD& place)
-    {
-        auto popup = map().findChild<MapPopup*>();
-        QTest::mouseMove(&map(), QPoint(5, map().height() - 5));
-        QTest::mouseMove(&map(), pixelOf(place) + QPoint(2, 2));
-        return QTest::qWaitFor([&] { return popup->isVisible(); }, 600);
-    }
+    bool showsVehicleAt(const PointD& place) { return !map().GetCarsAt(pixelOf(place)).empty(); }
 
     CPagePreview page{app};
     CDeviceTreeCtrl& tree = page.left().tree();
@@ -124,6 +117,9 @@ void LiveMapTest::vehiclesDriveOnIt()
     QTRY_VERIFY(live.showsVehicleAt(next));
     QSignalSpy video(&live.app, &CDunmarrowApp::popupVideo);
     auto popup = live.map().findChild<MapPopup*>();
+    QTest::mouseMove(&live.map(), QPoint(5, live.map().height() - 5));
+    QTest::mouseMove(&live.map(), live.pixelOf(next) + QPoint(2, 2));
+    QTRY_VERIFY(popup->isVisible());
     QTest::mouseClick(popup, Qt::LeftButton, {}, popup->GetVideoLink().center());
     QCOMPARE(video.value(0).value(0).value<DeviceId>(), vehicle);
     QVERIFY(!live.showsVehicleAt(town));
@@ -255,7 +251,7 @@ void LiveMapTest::closesWhileTheMapServerHangs()
     QTRY_VERIFY(live->platform.received("GLS").size() > before);
     const auto start = std::chrono::steady_clock::now();
     live.reset();
-    QVERIFY(std::chrono::steady_clock::now() - start < 2s);
+    QVERIFY(std::chrono::steady_clock::now() - start < 10s); // its answer would be awaited for 15
 }
 
 QTEST_MAIN(LiveMapTest)

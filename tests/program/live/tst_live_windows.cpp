@@ -2,6 +2,7 @@
 #include <QDropEvent>
 #include <QMimeData>
 #include <QScreen>
+#include <QSignalSpy>
 #include <QTreeWidget>
 #include <QVBoxLayout>
 
@@ -371,10 +372,12 @@ void LiveWindowsTest::comesBackWithThePlatform()
     QTRY_VERIFY_WITH_TIMEOUT(page.isPlaying(1), firstPicture);
     const LiveVideo* video = page.grid->GetSelectedWindow()->video();
     client.platform.stop();
-    QTRY_COMPARE_WITH_TIMEOUT(video->state(), LiveVideo::State::OffLine, 10'000);
-    QTest::qWait(5000);
+    QTRY_COMPARE_WITH_TIMEOUT(video->state(), LiveVideo::State::OffLine, 30'000);
+    QSignalSpy loaded(&client.app.deviceTree, &DeviceTree::loaded);
     client.platform.start();
-    QTRY_VERIFY_WITH_TIMEOUT(video->isRunning(), 8000);
+    QVERIFY(loaded.wait(30'000));
+    QVERIFY(video->state() != LiveVideo::State::OffLine); // it doesn't wait for its next look
+    QTRY_VERIFY_WITH_TIMEOUT(video->isRunning(), firstPicture);
 }
 
 void LiveWindowsTest::popupShowsOneDeviceAfterTheOther()

@@ -388,15 +388,18 @@ void WindowsTest::leavesTheSplash()
 void WindowsTest::keepsTheOrderOfTheStart()
 {
     Program program;
-    program.platform.reply("QueryMsuInfo", {.delay = 1s});
+    program.platform.reply("QueryMsuInfo", {.silent = true}, 2);
     visible<CLoginDlg>()->findChild<QPushButton*>()->click();
     const auto asked = [&program] { return program.platform.received("QueryMsuInfo").size(); };
     QTRY_COMPARE(asked(), size_t(1));
     QVERIFY(program.platform.received("QueryMduInfo").empty()); // storage first
     QSignalSpy loaded(&program.app->deviceTree, &DeviceTree::loaded);
     program.app->deviceTree.load(); // too early
-    QTRY_COMPARE(loaded.size(), 2);
-    QTRY_VERIFY(visible<CMainFrame>());
+    QTRY_COMPARE_WITH_TIMEOUT(loaded.size(), 1, 20'000);
+    QVERIFY(!visible<CMainFrame>());
+    Clock::advance(10s); // no answer comes any more
+    QTRY_COMPARE_WITH_TIMEOUT(loaded.size(), 2, 20'000);
+    QTRY_VERIFY_WITH_TIMEOUT(visible<CMainFrame>(), 20'000);
 
     // After a loss everything is asked for anew.
     program.app->SwitchUser();
@@ -459,18 +462,23 @@ void WindowsTest::leavesWhileItStarts()
     const QString settings = Folders::settings() + "/SysConfig.xml"_L1; // which cannot be written
     QFile::remove(settings);
     QVERIFY(QDir().mkpath(settings + "/folder"_L1));
-    program.platform.reply("QueryMsuInfo", {.delay = 300ms});
+    program.platform.reply("QueryMsuInfo", {.delay = 2s});
     visible<CLoginDlg>()->findChild<QPushButton*>()->click();
     QTRY_VERIFY(!program.platform.received("QueryMsuInfo").empty());
     QString asked;
-    const auto before = showMessage.provide([&asked](const QString& text, const QString&, MessageKind) {
+    bool answered = false, opened = true;
+    const auto before = showMessage.provide([&](const QString& text, const QString&, MessageKind) {
         asked = text;
-        QTest::qWait(1000); // the platform answers meanwhile
+        // The platform answers meanwhile, and is asked the next question.
+        answered =
+            QTest::qWaitFor([&] { return !program.platform.received("QueryMduInfo").empty(); }, 20'000);
+        opened = QTest::qWaitFor([] { return visible<CMainFrame>(); }, 1000);
         return true;
     });
     QTest::keyClick(visible<CSplashDlg>(), Qt::Key_Escape);
     showMessage.provide(before);
     QVERIFY(asked.startsWith(LoadText(1407)));
+    QVERIFY(answered && !opened);
     QTRY_VERIFY(visible<CLoginDlg>());
     QVERIFY(!visible<CMainFrame>());
 }
