@@ -1,5 +1,7 @@
 #include "support/base/background.h"
 
+#include <atomic>
+
 #include <QCoreApplication>
 #include <QThreadPool>
 
@@ -14,11 +16,26 @@ QThreadPool& backgroundPool()
     }();
     return pool;
 }
+
+/// The thread sanitizer doesn't see the locks inside Qt, so it is told that a call begins after it was sent.
+std::function<void()> handedOver(std::function<void()> call)
+{
+#ifdef __SANITIZE_THREAD__
+    const auto sent = std::make_shared<std::atomic<bool>>();
+    sent->store(true, std::memory_order_release);
+    return [sent, call = std::move(call)] {
+        if (sent->load(std::memory_order_acquire))
+            call();
+    };
+#else
+    return call;
+#endif
+}
 } // namespace
 
 void runInBackground(std::function<void()> work)
 {
-    backgroundPool().start(std::move(work));
+    backgroundPool().start(handedOver(std::move(work)));
 }
 
 bool waitForBackground(std::chrono::milliseconds longest)
@@ -28,5 +45,6 @@ bool waitForBackground(std::chrono::milliseconds longest)
 
 void callOnGuiThread(std::function<void()> call)
 {
-    QMetaObject::invokeMethod(QCoreApplication::instance(), std::move(call), Qt::QueuedConnection);
+    QMetaObject::invokeMethod(QCoreApplication::instance(), handedOver(std::move(call)),
+                              Qt::QueuedConnection);
 }
