@@ -222,7 +222,7 @@ void LiveMapTest::showsAlarmsUntilTheyEnd()
     live.app.deviceTree.load();
     QVERIFY(loaded.wait());
     QTest::qWait(100); // until the map is drawn anew
-    QVERIFY(isRed());
+    QTRY_VERIFY(isRed());
     const auto later = [] { Clock::advance(300ms); };
     QTRY_VERIFY_WITH_TIMEOUT((later(), !isRed()), 20'000);
 }
