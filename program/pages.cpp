@@ -3,6 +3,7 @@
 #include "program/alarmlog/alarm_set.h"
 #include "program/alarmlog/center_alarm.h"
 #include "program/alarmlog/local_param.h"
+#include "program/alarmlog/lock_alarm_detail.h"
 #include "program/alarmlog/log_action.h"
 #include "program/alarmlog/log_local.h"
 #include "program/alarmlog/log_user.h"
@@ -13,10 +14,28 @@
 #include "program/views/child_view.h"
 #include "program/views/log_map.h"
 
+namespace {
+/// The positions of the drive that the record page plays, for a double click on one of its locks.
+void addLockDetail(CPagePlayback& page, CDunmarrowApp& app)
+{
+    CBottomPlayBack& drive = page.bottom();
+    auto detail = new CLockAlarmDetail(app, drive.positions().addresses(), &page);
+    QObject::connect(&drive, &CBottomPlayBack::lockDetailWanted, detail, [detail](const QString& vehicle) {
+        detail->setName(vehicle);
+        detail->show();
+        detail->raise();
+    });
+    QObject::connect(&drive, &CBottomPlayBack::hidden, detail, &QWidget::hide);
+}
+} // namespace
+
 void addPages(CChildView& view, CDunmarrowApp& app)
 {
+    auto records = new CPagePlayback(app);
+    if (app.settings.clientMode == ClientMode::Locks)
+        addLockDetail(*records, app);
     view.addPage(CPage::Live, new CPagePreview(app));
-    view.addPage(CPage::RecordPlayback, new CPagePlayback(app));
+    view.addPage(CPage::RecordPlayback, records);
     view.addPage(CPage::PicturePlayback, new CPagePicPlayback(app));
 }
 

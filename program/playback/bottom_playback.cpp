@@ -1,6 +1,7 @@
 #include "program/playback/bottom_playback.h"
 
 #include <QHeaderView>
+#include <QHideEvent>
 #include <QMenu>
 #include <QStackedWidget>
 #include <QTableView>
@@ -8,13 +9,31 @@
 #include "program/controls/png_button.h"
 #include "program/controls/spreadsheet.h"
 #include "program/controls/texts.h"
+#include "program/state/vehicle_locks.h"
+#include "support/base/time.h"
 #include "support/vod/vod.h"
 
 using namespace Qt::StringLiterals;
 
 namespace {
 constexpr int paneHeight = 160, windows = 4, rowHeight = 18;
+
+/// Empty for those that the operator is not told of.
+QString alarmText(const TrackAlarm& alarm)
+{
+    constexpr int parkedTooLong = 14, lastOfLocks = 13;
+    if (alarm.kind == TrackAlarm::Vehicle && alarm.subType == parkedTooLong)
+        return LoadText(540);
+    const bool isOfLock =
+        alarm.kind == TrackAlarm::Lock && alarm.subType >= 1 && alarm.subType <= lastOfLocks;
+    return isOfLock ? LoadText(quint32(565 + alarm.subType)) : QString();
 }
+
+QString timeText(qint64 microseconds)
+{
+    return PlatformTime::format(PlatformTime::fromMicroseconds(microseconds));
+}
+} // namespace
 
 CBottomPlayBack::CBottomPlayBack(CDunmarrowApp& app) : CBottomPlayBack(app, new QStackedWidget) {}
 
@@ -23,11 +42,17 @@ CBottomPlayBack::CBottomPlayBack(CDunmarrowApp& app, QStackedWidget* contents)
       gps(app.addressLookup()),
       line(new CRecordTimeCtrl),
       list(new QTableView),
+      alarmList(new CSortListCtrl),
+      lockList(new CSortListCtrl),
       lineTab(addTab()),
-      listTab(addTab())
+      listTab(addTab()),
+      alarmTab(addTab()),
+      lockTab(addTab())
 {
     contents->addWidget(line);
     contents->addWidget(list);
+    contents->addWidget(alarmList);
+    contents->addWidget(lockList);
     line->SetRowCount(windows);
     line->SetSyncMode(true);
     line->SetRecordTypeColor(VodType::Alarm, Theme::alarmIcon);
@@ -45,6 +70,9 @@ CBottomPlayBack::CBottomPlayBack(CDunmarrowApp& app, QStackedWidget* contents)
     connect(list, &QTableView::customContextMenuRequested, this, &CBottomPlayBack::showMenu);
     connect(list, &QTableView::clicked, this,
             [this](const QModelIndex& index) { emit timeChosen(gps.time(index.row())); });
+    connect(alarmList, &QTreeWidget::itemClicked, this,
+            [this](const QTreeWidgetItem* row) { emit timeChosen(row->data(0, Qt::UserRole).toDateTime()); });
+    connect(lockList, &QTreeWidget::itemDoubleClicked, this, [this] { emit lockDetailWanted(vehicle); });
     ShowTrackTab(false);
     ReloadTexts();
 }
@@ -53,17 +81,82 @@ void CBottomPlayBack::ReloadTexts()
 {
     lineTab->setText(LoadText(1512));
     listTab->setText(LoadText(1521));
+    alarmTab->setText(LoadText(1394));
+    lockTab->setText(LoadText(1120));
     for (int row = 0; row < windows; ++row)
         line->SetRowName(row, LoadText(286) + u"%1"_s.arg(row + 1, 2, 10, QLatin1Char('0')));
     line->ReloadTexts();
     gps.setHeadings(LoadText(1500));
     for (size_t column = 0; column < gps.headings().size(); ++column)
         list->setColumnWidth(int(column), gps.headings()[column].width);
+
+    alarmList->SetHeadings(LoadText(1765));
+    std::ranges::for_each(alarms, [this](const TrackAlarm& alarm) { listAlarm(alarm); });
+    lockList->SetHeadings(LoadText(1766));
+    std::ranges::for_each(locks, [this](const TrackLocks& state) { listLocks(state); });
 }
 
 void CBottomPlayBack::ShowTrackTab(bool show)
 {
     listTab->setVisible(show);
+    alarmTab->setVisible(show);
+    lockTab->setVisible(show && app.settings.clientMode == ClientMode::Locks);
+    if (!show && !lineTab->IsSelected()) {
+        lineTab->click();
+        FinishSlide();
+    }
+}
+
+void CBottomPlayBack::addRecords(const std::vector<QByteArray>& records)
+{
+    std::vector<PuGpsInfo_t> positions;
+    for (const QByteArray& record : records) {
+        if (const auto position = ReadTrackPosition(record)) {
+            positions.push_back(*position);
+        } else if (const auto alarm = ReadTrackAlarm(record)) {
+            alarms.push_back(*alarm);
+            listAlarm(*alarm);
+        } else if (const auto state = ReadTrackLocks(record)) {
+            locks.push_back(*state);
+            listLocks(*state);
+        }
+    }
+    gps.add(positions);
+}
+
+void CBottomPlayBack::listAlarm(const TrackAlarm& alarm)
+{
+    const QString text = alarmText(alarm);
+    if (text.isEmpty())
+        return;
+    const int row = alarmList->topLevelItemCount();
+    alarmList->InsertItem(row, {QString::number(row + 1), timeText(alarm.time), text})
+        ->setData(0, Qt::UserRole, PlatformTime::fromMicroseconds(alarm.time));
+}
+
+void CBottomPlayBack::listLocks(const TrackLocks& then)
+{
+    const int row = lockList->topLevelItemCount();
+    QStringList texts{QString::number(row + 1), timeText(then.time), sealText(then.state.state)};
+    for (const LockPosition& lock : then.state.locks)
+        texts << lockText(lock.type);
+    lockList->InsertItem(row, texts);
+}
+
+void CBottomPlayBack::ResetContent()
+{
+    gps.clear();
+    alarms.clear();
+    alarmList->clear();
+    locks.clear();
+    lockList->clear();
+}
+
+void CBottomPlayBack::hideEvent(QHideEvent* event)
+{
+    BottomPane::hideEvent(event);
+    if (!event->spontaneous()) // else only the main window was reduced
+        emit hidden();
 }
 
 void CBottomPlayBack::SelectGpsRow(const QDateTime& time)
@@ -88,6 +181,6 @@ void CBottomPlayBack::showMenu(QPoint place)
         menu.addAction(LoadText(addresses.isRunning() ? 310 : 309), &addresses,
                        addresses.isRunning() ? &TrackAddresses::stop : &TrackAddresses::start);
     menu.addAction(LoadText(701), this, &CBottomPlayBack::ExportGps);
-    menu.addAction(LoadText(1047), &gps, &GpsList::clear);
+    menu.addAction(LoadText(1047), this, &CBottomPlayBack::ResetContent);
     menu.exec(list->viewport()->mapToGlobal(place));
 }

@@ -3,11 +3,13 @@
 #include "program/controls/record_time_line.h"
 #include "program/playback/gps_list.h"
 #include "program/views/bottom_pane.h"
+#include "support/records/track_frame.h"
 
+class CSortListCtrl;
 class QTableView;
 
 /// The pane below the playback windows: the time line with a row for each of them and, while a track is
-/// played, the positions of the drive.
+/// played, the positions and alarms of the drive and, in the edition with locks, the states of these.
 class CBottomPlayBack : public BottomPane
 {
     Q_OBJECT
@@ -17,27 +19,50 @@ public:
 
     CRecordTimeCtrl& timeLine() { return *line; }
 
-    /// Whether the list of positions can be chosen.
+    /// Whether the lists of the drive can be chosen.
     void ShowTrackTab(bool show);
+    /// Whose drive it is.
+    void SetVehicleName(const QString& name) { vehicle = name; }
+    /// More records of the drive, in the order of time (support/records/track_frame.h). Each goes into its
+    /// list.
+    void addRecords(const std::vector<QByteArray>& records);
     GpsList& positions() { return gps; }
     /// Marks the position of a moment that is played.
     void SelectGpsRow(const QDateTime& time);
     void ExportGps();
 
     void ReloadTexts() override;
-    void ResetContent() override { gps.clear(); }
+    /// Empties the lists of the drive.
+    void ResetContent() override;
 
 signals:
-    /// The operator chose a position of the drive.
+    /// The operator chose a position or an alarm of the drive.
     void timeChosen(const QDateTime& time);
+    /// The operator wants to see where the locks of this vehicle were.
+    void lockDetailWanted(const QString& vehicle);
+    /// The pane is gone from the screen, as the page is or in its full view.
+    void hidden();
+
+protected:
+    void hideEvent(QHideEvent* event) override;
 
 private:
     CBottomPlayBack(CDunmarrowApp& app, QStackedWidget* contents);
     void showMenu(QPoint place);
+    void listAlarm(const TrackAlarm& alarm);
+    void listLocks(const TrackLocks& then);
 
     GpsList gps;
     CRecordTimeCtrl* line;
     QTableView* list;
+    CSortListCtrl* alarmList;
+    CSortListCtrl* lockList;
     CPngButton* lineTab;
     CPngButton* listTab;
+    CPngButton* alarmTab;
+    CPngButton* lockTab;
+
+    QString vehicle;
+    std::vector<TrackAlarm> alarms; ///< kept for the other language, as the next
+    std::vector<TrackLocks> locks;
 };

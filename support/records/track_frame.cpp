@@ -146,3 +146,18 @@ std::optional<TrackAlarm> ReadTrackAlarm(QByteArrayView record)
     }
     return alarm;
 }
+
+std::optional<TrackLocks> ReadTrackLocks(QByteArrayView record)
+{
+    constexpr quint32 stateSize = 72;
+    if (!isKind(record, 'L'))
+        return {};
+    ByteReader reader(record);
+    reader.skip(4);
+    const auto size = reader.read<quint32>();
+    const auto time = reader.read<qint64>();
+    const auto state = ELockState::read(reader.take(size));
+    if (!reader.ok() || size != stateSize || !state || !isTime(time))
+        return {};
+    return TrackLocks{time, *state};
+}

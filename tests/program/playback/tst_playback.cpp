@@ -5,15 +5,20 @@
 #include <QPushButton>
 #include <QSignalSpy>
 
+#include "program/alarmlog/lock_alarm_detail.h"
 #include "program/controls/num_edit.h"
 #include "program/controls/platform_day.h"
 #include "program/controls/png_button.h"
+#include "program/controls/sort_list.h"
 #include "program/controls/texts.h"
+#include "program/pages.h"
 #include "program/playback/map_playback.h"
 #include "program/playback/page_playback.h"
+#include "program/views/child_view.h"
 #include "program/views/picture_surface.h"
 #include "support/base/seam.h"
 #include "tests/program/live/client.h"
+#include "tests/support/records/track_frames.h"
 
 using namespace std::chrono_literals;
 using namespace Qt::StringLiterals;
@@ -67,6 +72,7 @@ private slots:
     void failuresAreToldAndAskedAgain();
     void camerasPlayBesideTheMap();
     void aDriveIsListed();
+    void alarmsAndLocksOfADriveAreListed();
 };
 
 void PlaybackTest::camerasPlayTogether_data()
@@ -312,6 +318,97 @@ void PlaybackTest::aDriveIsListed()
     list.addresses().start();
     QTRY_COMPARE(list.index(3, 6).data().toString(), u"3"_s);
     QCOMPARE(list.index(1, 6).data().toString(), LoadText(42)); // it did not know where it was
+}
+
+void PlaybackTest::alarmsAndLocksOfADriveAreListed()
+{
+    Home home;
+    CDunmarrowApp app;
+    app.settings.clientMode = ClientMode::Locks;
+    CChildView view;
+    addPages(view, app);
+    view.show();
+    view.ShowPage(CPage::RecordPlayback);
+    auto pane = view.findChild<CBottomPlayBack*>();
+    const auto tab = [pane](quint32 text) {
+        for (CPngButton* button : pane->findChildren<CPngButton*>()) {
+            if (button->text() == LoadText(text))
+                return button;
+        }
+        return static_cast<CPngButton*>(nullptr);
+    };
+    const quint32 alarmTab = 1394, lockTab = 1120;
+    QVERIFY(tab(alarmTab)->isHidden() && tab(lockTab)->isHidden());
+    pane->ShowTrackTab(true);
+
+    PuGpsInfo_t gps;
+    gps.time = driveBegin;
+    const qint64 later = driveBegin + 60'000'000;
+    QByteArray locks(72, '\0');
+    locks[20] = 1;          // sealed
+    locks[24] = 1;          // the first closed
+    locks[24 + 4 * 11] = 2; // the last open
+    ByteWriter lockFrame;
+    lockFrame.write(QByteArray("\0\0\0L", 4));
+    lockFrame.write(quint32(locks.size()));
+    lockFrame.write(later);
+    lockFrame.write(locks);
+    const QByteArray forced = block(108, QByteArray(1, 4) + QByteArray(71, '\0'));
+    const QByteArray unknown = block(108, QByteArray(1, 99) + QByteArray(71, '\0'));
+    pane->addRecords({positionFrame(gps), parkedFrame(gps), alarmFrame(later, forced),
+                      alarmFrame(later, unknown), lockFrame.bytes(), lockFrame.bytes().chopped(1)});
+    QCOMPARE(pane->positions().rowCount(), 1);
+
+    auto lists = pane->findChildren<CSortListCtrl*>();
+    std::ranges::sort(lists, {}, &QTreeWidget::columnCount); // of alarms, of locks
+    const auto rows = [&lists](int list) {
+        QStringList texts;
+        for (int row = 0; row < lists[list]->topLevelItemCount(); ++row) {
+            for (int column = 0; column < lists[list]->columnCount(); ++column)
+                texts << lists[list]->topLevelItem(row)->text(column);
+        }
+        return texts;
+    };
+    const QStringList alarms{u"1"_s, u"2026-03-18 12:00:00"_s, LoadText(540),
+                             u"2"_s, u"2026-03-18 12:01:00"_s, LoadText(569)};
+    QCOMPARE(rows(0), alarms);
+    QStringList states{u"1"_s, u"2026-03-18 12:01:00"_s, LoadText(104), LoadText(113)};
+    states += QStringList(10, LoadText(99));
+    states += LoadText(112);
+    QCOMPARE(rows(1), states);
+    pane->ReloadTexts();
+    QCOMPARE(rows(0) + rows(1), alarms + states);
+
+    QSignalSpy chosen(pane, &CBottomPlayBack::timeChosen);
+    const auto click = [&lists](int list, int row) {
+        const QPoint place = lists[list]->visualItemRect(lists[list]->topLevelItem(row)).center();
+        QTest::mouseClick(lists[list]->viewport(), Qt::LeftButton, {}, place);
+        return place;
+    };
+    tab(alarmTab)->click();
+    click(0, 1);
+    QCOMPARE(chosen.size(), 1);
+    QCOMPARE(chosen[0][0].toDateTime(), PlatformTime::fromMicroseconds(later));
+
+    // Where the locks were, for as long as the page is there.
+    const auto detail = view.findChild<CLockAlarmDetail*>();
+    tab(lockTab)->click();
+    const QPoint place = click(1, 0);
+    QVERIFY(!detail->isVisible());
+    QTest::mouseDClick(lists[1]->viewport(), Qt::LeftButton, {}, place);
+    QVERIFY(detail->isVisible());
+    view.ShowPage(CPage::Live);
+    QVERIFY(!detail->isVisible());
+
+    pane->ShowTrackTab(false);
+    QVERIFY(tab(lockTab)->isHidden() && !tab(lockTab)->IsSelected());
+    pane->ResetContent();
+    QVERIFY(rows(0).isEmpty() && rows(1).isEmpty() && !pane->positions().rowCount());
+
+    // Other editions know nothing of locks.
+    app.settings.clientMode = ClientMode::Ordinary;
+    pane->ShowTrackTab(true);
+    QVERIFY(!tab(alarmTab)->isHidden() && tab(lockTab)->isHidden());
 }
 
 QTEST_MAIN(PlaybackTest)

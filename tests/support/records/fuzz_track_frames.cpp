@@ -7,5 +7,6 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
     const QByteArrayView frame(data, qsizetype(size));
     ReadTrackPosition(frame);
     ReadTrackAlarm(frame);
+    ReadTrackLocks(frame);
     return 0;
 }
