@@ -4,7 +4,9 @@
 
 #include "program/controls/platform_day.h"
 #include "program/controls/png_button.h"
+#include "program/controls/texts.h"
 #include "program/live/child_preview.h"
+#include "program/playback/map_playback.h"
 #include "program/playback/page_pic_playback.h"
 #include "program/playback/page_playback.h"
 #include "program/views/child_view.h"
@@ -58,6 +60,57 @@ void recordPage(Tour& tour)
     tour.find<CChildView>()->ShowPage(CPage::Live);
 }
 
+/// The list of positions, as playing a track fills it.
+void drive(Tour& tour)
+{
+    const VideoRequest camera = firstCamera(tour);
+    tour.find<CChildView>()->ShowPage(CPage::RecordPlayback);
+    CBottomPlayBack& pane = tour.find<CPagePlayback>()->bottom();
+    const auto last = GetEndGpsInfo(tour.app.library, {camera.PUID}).value;
+    if (last.empty())
+        throw Tour::Failure("no position");
+    const QDateTime begin = PlatformDay::at(PlatformDay::today().addDays(-1), QTime(8, 0));
+    std::vector<PuGpsInfo_t> positions(60, last.front());
+    for (size_t i = 0; i < positions.size(); ++i) {
+        positions[i].time = PlatformTime::toMicroseconds(begin.addSecs(10 * qint64(i)));
+        positions[i].lat += 0.0005 * double(i);
+        positions[i].mileage += quint32(55 * i);
+    }
+    pane.positions().add(positions);
+    pane.positions().addresses().start();
+    pane.ShowTrackTab(true);
+    const auto choose = [&pane](quint32 text) {
+        for (CPngButton* tab : pane.findChildren<CPngButton*>()) {
+            if (tab->text() == LoadText(text))
+                tab->click();
+        }
+    };
+    choose(1521);
+    pane.SelectGpsRow(begin.addSecs(35));
+    tour.waitFor("addresses", [&pane] {
+        const GpsList& list = pane.positions();
+        return !list.index(5, list.columnCount() - 1).data().toString().isEmpty();
+    });
+    tour.picture(u"record-positions"_s, tour.find<CMainFrame>());
+    choose(1512);
+    pane.ShowTrackTab(false);
+    pane.ResetContent();
+    tour.find<CChildView>()->ShowPage(CPage::Live);
+}
+
+/// Recordings beside the map, as a click on a track opens them.
+void besideTheMap(Tour& tour)
+{
+    const VideoRequest camera = firstCamera(tour);
+    CMapDlgPlayBack window(tour.app, tour.find<CMainFrame>());
+    window.SetChannel(tour.app.devices.GetDeviceNode(camera.PUID)->device);
+    const QDateTime time = PlatformDay::at(PlatformDay::today().addDays(-1), QTime(10, 0));
+    window.PlayRecords(time);
+    tour.waitFor("recordings", [&window, time] { return window.group().time() > time.addSecs(2); });
+    tour.picture(u"map-recordings"_s, &window);
+    window.close();
+}
+
 void picturePage(Tour& tour)
 {
     const VideoRequest camera = firstCamera(tour);
@@ -105,4 +158,8 @@ void pictureWindows(Tour& tour)
 } // namespace
 
 const std::vector<Stop> playbackStops = {
-    {"record-page", recordPage}, {"picture-page", picturePage}, {"live-pictures", pictureWindows}};
+    {"record-page", recordPage},
+    {"record-positions", drive},
+    {"map-recordings", besideTheMap},
+    {"picture-page", picturePage},
+    {"live-pictures", pictureWindows}};
