@@ -16,6 +16,7 @@
 #include <QTest>
 
 #include "bench/player/plain_ffmpeg.h"
+#include "bench/program_run.h"
 #include "netclient/session/session.h"
 #include "program/live/live_grid.h"
 #include "support/base/time.h"
@@ -34,21 +35,6 @@ namespace {
 constexpr int windows = CMngPreview::Windows;
 constexpr int rate = 25;
 constexpr milliseconds usualCushion(500);
-
-/// Resident memory in MB.
-double memory()
-{
-    const QList<QByteArray> pages = readFile(u"/proc/self/statm"_s).value_or(QByteArray()).split(' ');
-    return pages.size() > 1 ? pages[1].toDouble() * 4096 / 1e6 : 0;
-}
-
-/// Lets the program run as it does for an operator.
-void run(milliseconds time)
-{
-    QEventLoop loop;
-    QTimer::singleShot(time, &loop, &QEventLoop::quit);
-    loop.exec();
-}
 
 /// Follows a stream beside its window: notes when each picture is due, and whether it is painted then.
 class Witness : public QObject

@@ -17,6 +17,7 @@
 #include <QTest>
 #include <QWidget>
 
+#include "bench/program_run.h"
 #include "program/state/record_download.h"
 #include "program/state/record_group.h"
 #include "support/base/files.h"
@@ -29,19 +30,6 @@ using namespace Qt::StringLiterals;
 
 namespace {
 constexpr qint64 picture = 40; ///< milliseconds
-
-double memory()
-{
-    const QList<QByteArray> pages = readFile(u"/proc/self/statm"_s).value_or(QByteArray()).split(' ');
-    return pages.size() > 1 ? pages[1].toDouble() * 4096 / 1e6 : 0;
-}
-
-void run(milliseconds time)
-{
-    QEventLoop loop;
-    QTimer::singleShot(time, &loop, &QEventLoop::quit);
-    loop.exec();
-}
 
 /// Shows one camera, and notes at each picture where the group's clock was.
 class Window : public QWidget

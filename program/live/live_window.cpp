@@ -27,17 +27,6 @@ QString nameOf(const VideoRequest& channel)
     return channel.GUName.contains(channel.PUName) ? channel.GUName : channel.PUName + u' ' + channel.GUName;
 }
 
-/// The file of a new snapshot, made at once so that the next one gets another name; empty when that fails.
-QString takeName(const QString& folder, const DeviceId& channel)
-{
-    while (true) {
-        const QString path = NewMediaPath(folder, channel, u"bmp"_s);
-        if (path.isEmpty() || QFile(path).open(QIODevice::NewOnly))
-            return path;
-        if (!QFile::exists(path))
-            return {};
-    }
-}
 } // namespace
 
 CDlgPreview::CDlgPreview(CDunmarrowApp& app) : CDlgPreview(app, new VideoView(app)) {}
@@ -162,7 +151,7 @@ void CDlgPreview::Snapshot()
         return;
     runInBackground([app = QPointer(&app), player = video()->player(), channel = GetVideoRequest(),
                      folder = app.settings.Capture] {
-        const QString path = takeName(folder, channel.GUID);
+        const QString path = TakeSnapshotPath(folder, channel.GUID);
         const bool isSaved = !path.isEmpty() && VxPlayCapturePicture(player, path);
         if (!path.isEmpty() && !isSaved)
             QFile::remove(path);

@@ -119,7 +119,7 @@ void CDlgPlayBack::tellClip(const QString& path, bool complete)
 
 void CDlgPlayBack::CaptureSnapshot()
 {
-    const QString path = NewMediaPath(app.settings.Capture, GetVideoRequest().GUID, u"bmp"_s);
+    const QString path = TakeSnapshotPath(app.settings.Capture, GetVideoRequest().GUID);
     const auto tell = [&app = app, path, name = GetVideoRequest().GUName](bool written) {
         if (written)
             app.ShowNote(NoteKind::Snapshot, path);

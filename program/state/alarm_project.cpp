@@ -7,6 +7,7 @@
 #include "program/controls/texts.h"
 #include "program/state/alarm_family.h"
 #include "program/state/gbk_xml.h"
+#include "program/state/helpers.h"
 #include "program/state/sys_config.h"
 #include "support/base/files.h"
 
@@ -120,7 +121,7 @@ AlarmSet ReadAlarmSet()
     if (!QFile::exists(storePath()))
         document = readGbkXml(Folders::data() + fileName);
     else if (!document)
-        QFile::rename(storePath(), storePath() + ".damaged"_L1);
+        putAside(storePath());
     if (document) {
         for (const XmlElement& element : document->children) {
             if (element.name == "Project"_L1) {

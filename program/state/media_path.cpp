@@ -1,6 +1,7 @@
 #include "program/state/media_path.h"
 
 #include <QDir>
+#include <QFile>
 
 #include "support/base/text.h"
 #include "support/base/time.h"
@@ -19,5 +20,16 @@ QString NewMediaPath(const QString& folder, const DeviceId& channel, const QStri
         if (!QFile::exists(path) && !QFile::exists(path + ".part"_L1))
             return path;
         name = now.toString(u"HHmmss"_s) + u"_%1"_s.arg(number);
+    }
+}
+
+QString TakeSnapshotPath(const QString& folder, const DeviceId& channel)
+{
+    while (true) {
+        const QString path = NewMediaPath(folder, channel, u"bmp"_s);
+        if (path.isEmpty() || QFile(path).open(QIODevice::NewOnly))
+            return path;
+        if (!QFile::exists(path))
+            return {};
     }
 }

@@ -5,3 +5,6 @@
 /// Where the next snapshot or recording of a channel belongs: FOLDER/Hand/CHANNEL/DATE/TIME.EXTENSION, with a
 /// number behind the time when there is one already. Makes the folders; empty when that fails.
 QString NewMediaPath(const QString& folder, const DeviceId& channel, const QString& extension);
+
+/// The file of a new snapshot, made at once so that the next one gets another name; empty when that fails.
+QString TakeSnapshotPath(const QString& folder, const DeviceId& channel);

@@ -1,5 +1,8 @@
 #include "program/state/recorded_channel.h"
 
+#include <QFile>
+#include <QPointer>
+
 #include "support/records/media_frame.h"
 
 using namespace std::chrono_literals;
@@ -54,6 +57,8 @@ void RecordedChannel::snapshot(const QString& path, std::function<void(bool)> do
 {
     runInBackground([player = player, path, done = std::move(done)] {
         const bool isWritten = player && VxPlayCapturePicture(player, path);
+        if (!isWritten)
+            QFile::remove(path);
         callOnGuiThread([done, isWritten] { done(isWritten); });
     });
 }
@@ -61,7 +66,10 @@ void RecordedChannel::snapshot(const QString& path, std::function<void(bool)> do
 bool RecordedChannel::startClip(const QString& path, VxPlayFileType type)
 {
     stopClip();
-    const auto failed = [this](const QString&) { stopClip(); };
+    const auto failed = [self = QPointer(this)](const QString&) {
+        if (self)
+            self->stopClip();
+    };
     if (!player || !VxPlayStartlocalrecord(player, path, type, failed))
         return false;
     clipPath = path;
