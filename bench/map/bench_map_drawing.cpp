@@ -1,6 +1,7 @@
 // A window of 1920 x 1080 pixels with 100,000 lines of ten points: a redraw beside AGG drawing the same lines
 // by itself (at most twice as long), how long the mouse waits meanwhile (at most 20 ms), and a step of a drag
-// (at most 5 ms). The best of five rounds.
+// (at most 5 ms). The best of five rounds. Then the lines and 50,000 named points as a drawing for CAD programs
+// (at most 1.5 s).
 
 #include <chrono>
 #include <cstdio>
@@ -16,10 +17,13 @@
 
 #include <QApplication>
 #include <QMouseEvent>
+#include <QTemporaryDir>
 
+#include "mapengine/map/core/geo_point.h"
 #include "mapengine/map/core/geo_polyline.h"
 #include "mapengine/map/core/vect_layer.h"
 #include "mapengine/mapwindow/map_widget.h"
+#include "tests/mapengine/map_dxf.h"
 
 using namespace Qt::StringLiterals;
 using Clock = std::chrono::steady_clock;
@@ -157,4 +161,22 @@ int main(int argc, char** argv)
                 ours / agg);
     std::printf("longest wait of the mouse meanwhile: %.1f ms\n", wait);
     std::printf("a step of a drag: %.1f ms\n", drag);
+
+    auto* points = window.GetGeoLayerList()->AddLayer(CGeoVectLayer::CreateMemLayer(window, u"points"_s));
+    for (int i = 0; i < 50000; ++i) {
+        CGeoPoint point({i % 250 * 40.0, i / 250 * 10.0});
+        point.SetLabel(u"地点 %1"_s.arg(i));
+        points->AddFeature(point);
+    }
+    const QTemporaryDir folder;
+    double dxf = 1e9;
+    for (int round = 0; round < 5; ++round) {
+        const auto start = Clock::now();
+        if (!MapDxf(window).WriteDxf(folder.filePath(u"map.dxf"_s))) {
+            std::puts("the drawing could not be written");
+            return 1;
+        }
+        dxf = std::min(dxf, milliseconds(Clock::now() - start));
+    }
+    std::printf("all lines and 50,000 named points as DXF: %.0f ms\n", dxf);
 }
