@@ -305,7 +305,6 @@ void MapToolsTest::createsFeatures()
     map.SetProject(CProjection::CreateProjection(900913)->GetDefinition());
     auto* layer = map.GetGeoLayerList()->AddLayer(
         CGeoVectLayer::CreateMemLayer(map, u"layer"_s, CProjection::CreateProjection(4326)->GetDefinition()));
-    layer->MapProjUpdate();
     map.GetGeoLayerList()->SetCurLayerId(layer->GetLayerID());
     map.symbolStyle.LineWidth = 7;
     const auto draw = [&](ToolType tool, const QString& gesture) {

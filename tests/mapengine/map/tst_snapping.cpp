@@ -175,7 +175,6 @@ void SnappingTest::cornersOfOtherSystems()
     map.SetProject(CProjection::CreateProjection(900913)->GetDefinition());
     CGeoVectLayer* degrees = map.GetGeoLayerList()->AddLayer(CGeoVectLayer::CreateMemLayer(
         map, u"degrees"_s, CProjection::CreateProjection(4326)->GetDefinition()));
-    degrees->MapProjUpdate();
     degrees->snap = true;
     const std::vector<PointD> corners = {{0.1, 0.1}, {0.30000000000000004, 0.1}, {0.2, 0.7}, {0.1, 0.1}};
     CGeoPolygon old{CCoordSequence(corners)};
