@@ -91,6 +91,7 @@ void visitEverything(Tour& tour, const QStringList& names)
         visit(settingsStops);
         visit(playbackStops);
         visit(mapStoreStops);
+        visit(mapEditStops);
         visit(libraryStops);
         tour.app.SwitchUser();
     }

@@ -66,4 +66,5 @@ extern const std::vector<Stop> mapToolStops;
 extern const std::vector<Stop> settingsStops;
 extern const std::vector<Stop> playbackStops;
 extern const std::vector<Stop> mapStoreStops;
+extern const std::vector<Stop> mapEditStops;
 extern const std::vector<Stop> libraryStops;
