@@ -11,6 +11,7 @@
 #include "demo/central/device_commands.h"
 #include "demo/central/liveliness.h"
 #include "demo/central/map_objects.h"
+#include "demo/firmware/file_server.h"
 #include "demo/map/map_server.h"
 #include "demo/media/media_server.h"
 #include "demo/storage/storage_server.h"
@@ -32,7 +33,9 @@ public:
           queries(fleet, mapObjects, history, wall, depot, ports),
           central(queries, history, script),
           alarms(fleet, central, past, depot),
-          commands(fleet, central, alarms, past, wall, depot, script),
+          firmware(fleet),
+          upgrades(fleet, firmware, central, alarms, ports),
+          commands(fleet, central, alarms, past, wall, depot, upgrades, script),
           cameras(options.pictureHeight),
           media(fleet, central, depot, cameras, script, ports),
           storage(fleet, past, central, cameras, script),
@@ -41,6 +44,8 @@ public:
         drives.spread(fleet);
         if (options.lively)
             liveliness.emplace(fleet, drives, central, alarms, options.seed);
+        if (options.firmwareServer && files.start())
+            ports.files = files.port();
         if (options.port != 0) {
             ports.session = options.port;
             listening = listen();
@@ -93,6 +98,9 @@ public:
     Queries queries;
     Central central;
     Alarms alarms;
+    Firmware firmware;
+    FileServer files;
+    Upgrades upgrades;
     DeviceCommands commands;
     Cameras cameras;
     MediaServer media;
@@ -316,6 +324,26 @@ void DemoPlatform::stallRecordings(bool stalled, const QString& GUID)
 void DemoPlatform::cutRecordings()
 {
     thread->run([](Servers& platform) { platform.storage.cut(); });
+}
+
+QString DemoPlatform::firmwareVersion(int device) const
+{
+    return thread->run([=](Servers& platform) { return platform.firmware.version(device); });
+}
+
+QString DemoPlatform::firmwareType(int device) const
+{
+    return thread->run([=](Servers& platform) { return platform.firmware.type(device); });
+}
+
+void DemoPlatform::setFirmwarePace(int bytesPerSecond)
+{
+    thread->run([=](Servers& platform) { platform.upgrades.bytesPerSecond = bytesPerSecond; });
+}
+
+void DemoPlatform::stopFirmwareServer()
+{
+    thread->run([](Servers& platform) { platform.files.stop(); });
 }
 
 demo::WallWindow DemoPlatform::wallWindow(int monitor, int window) const

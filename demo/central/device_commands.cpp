@@ -33,6 +33,8 @@ void DeviceCommands::received(QTcpSocket* socket, const Message& message)
         answer.code = 1;
     else if (!fleet.state(device).onLine)
         return; // the device does not answer, and the platform waits with the client
+    else if (const auto done = upgrades.command(command, device, values))
+        answer = *done;
     else
         answer = this->answer(command, device, values);
     if (isKnown)
@@ -123,6 +125,7 @@ QString DeviceCommands::channelOf(int device, const Values& values) const
 
 void DeviceCommands::note(int device, const QByteArray& command, const Values& values, bool isDone)
 {
+    constexpr int upgrade = 3;
     constexpr int output = 2, snapshot = 4, preset = 8, remoteControl = 256, settings = 2;
     ActionEvent event;
     event.time = QDateTime::currentSecsSinceEpoch();
@@ -139,6 +142,9 @@ void DeviceCommands::note(int device, const QByteArray& command, const Values& v
     } else if (command == "IoControl") {
         event.type = output;
         event.subtype = values["status"] == u"TRUE" ? 1 : 2;
+    } else if (command == "PUUpgrade") {
+        event.type = remoteControl;
+        event.subtype = upgrade;
     } else if (command.startsWith("Set")) {
         event.type = remoteControl;
         event.subtype = settings;

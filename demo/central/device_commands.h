@@ -2,6 +2,7 @@
 
 #include "demo/central/alarms.h"
 #include "demo/central/tv_wall.h"
+#include "demo/firmware/upgrades.h"
 
 namespace demo {
 
@@ -10,8 +11,15 @@ class DeviceCommands : public MessageServer
 {
 public:
     DeviceCommands(Fleet& fleet, const Central& central, Alarms& alarms, Past& past, TvWall& wall,
-                   Depot& depot, Script& script)
-        : fleet(fleet), central(central), alarms(alarms), past(past), wall(wall), depot(depot), script(script)
+                   Depot& depot, Upgrades& upgrades, Script& script)
+        : fleet(fleet),
+          central(central),
+          alarms(alarms),
+          past(past),
+          wall(wall),
+          depot(depot),
+          upgrades(upgrades),
+          script(script)
     {
     }
 
@@ -36,6 +44,7 @@ private:
     Past& past;
     TvWall& wall;
     Depot& depot;
+    Upgrades& upgrades;
     Script& script;
     QHash<int, std::pair<QStringList, QStringList>> lockSets; ///< by device: in use, and their ids
 };
