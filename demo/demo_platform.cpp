@@ -13,6 +13,7 @@
 #include "demo/central/map_objects.h"
 #include "demo/map/map_server.h"
 #include "demo/media/media_server.h"
+#include "demo/settings/device_settings.h"
 #include "demo/storage/storage_server.h"
 
 using namespace demo;
@@ -29,18 +30,21 @@ public:
           mapObjects(fleet),
           wall(fleet),
           depot(fleet),
-          queries(fleet, mapObjects, history, wall, depot, ports),
+          settings(fleet),
+          queries(fleet, settings, mapObjects, history, wall, depot, ports),
           central(queries, history, script),
           alarms(fleet, central, past, depot),
-          commands(fleet, central, alarms, past, wall, depot, script),
+          commands(fleet, central, alarms, past, settings, domes, wall, depot, script),
           cameras(options.pictureHeight),
-          media(fleet, central, depot, cameras, script, ports),
+          liveCameras(fleet, depot, settings, domes, cameras),
+          media(fleet, central, liveCameras, script, ports),
           storage(fleet, past, central, cameras, script),
           map(script)
     {
         drives.spread(fleet);
+        queries.bringOnLine = [this](int device) { alarms.raise(device, AlarmTypes::onLine, true, "000"); };
         if (options.lively)
-            liveliness.emplace(fleet, drives, central, alarms, options.seed);
+            liveliness.emplace(fleet, settings, drives, central, alarms, options.seed);
         if (options.port != 0) {
             ports.session = options.port;
             listening = listen();
@@ -90,11 +94,14 @@ public:
     MapObjects mapObjects;
     TvWall wall;
     Depot depot;
+    DeviceSettings settings;
+    Domes domes;
     Queries queries;
     Central central;
     Alarms alarms;
     DeviceCommands commands;
     Cameras cameras;
+    LiveCameras liveCameras;
     MediaServer media;
     StorageServer storage;
     MapServer map;
@@ -281,6 +288,17 @@ void DemoPlatform::cutStreams()
 void DemoPlatform::stallStreams(bool stalled)
 {
     thread->run([=](Servers& platform) { platform.media.stalled = stalled; });
+}
+
+QStringList DemoPlatform::movingCameras() const
+{
+    return thread->run([](Servers& platform) { return platform.domes.moving(); });
+}
+
+QRectF DemoPlatform::cameraView(const QString& GUID) const
+{
+    return thread->run(
+        [&](Servers& platform) { return platform.domes.motionOf(GUID).at(Motion::Clock::now()).part(); });
 }
 
 void DemoPlatform::sendRawMedia(const QByteArray& bytes)
