@@ -175,7 +175,7 @@ Answer Central::login(Session& session, const Values& values, int seq)
         .element("DomainID", queries.homeDomain())
         .element("AreaID", queries.homeArea())
         .element("CUIP", elsewhere)
-        .element("FtpPort", 21);
+        .element("FtpPort", queries.filePort());
 }
 
 void Central::push(const QByteArray& command, const QByteArray& document, int kind)

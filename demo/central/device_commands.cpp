@@ -33,6 +33,8 @@ void DeviceCommands::received(QTcpSocket* socket, const Message& message)
         answer.code = 1;
     else if (!fleet.state(device).onLine)
         return; // the device does not answer, and the platform waits with the client
+    else if (const auto done = upgrades.command(command, device, values))
+        answer = *done;
     else
         answer = this->answer(command, device, message);
     if (isKnown)
@@ -162,7 +164,7 @@ QString DeviceCommands::channelOf(int device, const Values& values) const
 void DeviceCommands::note(int device, const QByteArray& command, const Values& values, bool isDone)
 {
     constexpr int output = 2, snapshot = 4, preset = 8, text = 64, remoteControl = 256;
-    constexpr int restarted = 1, changed = 2;
+    constexpr int restarted = 1, changed = 2, upgrade = 3;
     ActionEvent event;
     event.time = QDateTime::currentSecsSinceEpoch();
     event.user = values["CUID"];
@@ -184,6 +186,9 @@ void DeviceCommands::note(int device, const QByteArray& command, const Values& v
     } else if (command == "PUReboot") {
         event.type = remoteControl;
         event.subtype = restarted;
+    } else if (command == "PUUpgrade") {
+        event.type = remoteControl;
+        event.subtype = upgrade;
     } else if (command.startsWith("Set")) {
         event.type = remoteControl;
         event.subtype = changed;

@@ -2,6 +2,7 @@
 
 #include "demo/central/alarms.h"
 #include "demo/central/tv_wall.h"
+#include "demo/firmware/upgrades.h"
 #include "demo/media/domes.h"
 #include "demo/settings/device_reports.h"
 #include "demo/settings/device_settings.h"
@@ -13,7 +14,7 @@ class DeviceCommands : public MessageServer
 {
 public:
     DeviceCommands(Fleet& fleet, const Central& central, Alarms& alarms, Past& past, DeviceSettings& settings,
-                   Domes& domes, TvWall& wall, Depot& depot, Script& script)
+                   Domes& domes, TvWall& wall, Depot& depot, Upgrades& upgrades, Script& script)
         : fleet(fleet),
           central(central),
           alarms(alarms),
@@ -22,6 +23,7 @@ public:
           domes(domes),
           wall(wall),
           depot(depot),
+          upgrades(upgrades),
           script(script),
           reports(fleet, past)
     {
@@ -55,6 +57,7 @@ private:
     Domes& domes;
     TvWall& wall;
     Depot& depot;
+    Upgrades& upgrades;
     Script& script;
     DeviceReports reports;
     QHash<int, std::pair<QStringList, QStringList>> lockSets; ///< by device: in use, and their ids

@@ -19,6 +19,7 @@ class Depot;
 struct Ports
 {
     quint16 session = 0;
+    quint16 files = 21; ///< of the firmware server, which has one of its own
     quint16 commands() const { return session + 1; }
     quint16 signalling() const { return session + 2; }
     quint16 media() const { return session + 3; }
@@ -50,6 +51,7 @@ public:
     /// Where the users belong.
     QString homeDomain() const { return fleet.domains().front().id; }
     QString homeArea() const { return fleet.areas().front().id; }
+    quint16 filePort() const { return ports.files; }
 
     struct Request
     {

@@ -3,7 +3,7 @@
 #include <map>
 #include <optional>
 
-#include "demo/fleet/fleet.h"
+#include "demo/firmware/firmware.h"
 #include "demo/settings/element.h"
 #include "demo/settings/families.h"
 #include "demo/wire/answer.h"
@@ -33,7 +33,7 @@ struct StoredSettings
 class DeviceSettings
 {
 public:
-    explicit DeviceSettings(const Fleet& fleet) : fleet(fleet) {}
+    DeviceSettings(const Fleet& fleet, const Firmware& firmware) : fleet(fleet), firmware(firmware) {}
 
     /// Answers a command that reads or writes settings; nothing when it does something else.
     std::optional<Answer> answer(const QByteArray& command, int device, const Message& message,
@@ -58,6 +58,7 @@ private:
     StoredSettings setUp(int device, const Family& family) const;
 
     const Fleet& fleet;
+    const Firmware& firmware;
     std::map<std::pair<int, const Family*>, StoredSettings> stored; ///< made when first asked for
     int changeCount = 0;
 };
