@@ -6,6 +6,7 @@
 #include "program/state/address_finder.h"
 #include "program/state/alarm_linkage.h"
 #include "program/state/alarm_recorder.h"
+#include "program/state/device_requests.h"
 #include "program/state/device_tree.h"
 #include "program/state/editions.h"
 #include "program/state/event_dispatcher.h"
@@ -68,6 +69,7 @@ public:
 
     CManageList devices;
     DeviceTree deviceTree;
+    DeviceRequests deviceRequests;
     CManageStationList stations;
     std::vector<MediaServer> distributionServers;
     std::vector<MediaServer> storageServers;
@@ -100,6 +102,9 @@ public:
     /// Shows cameras 1 to 4 of a vehicle, as bits, in a window of their own.
     void ShowPopupVideo(const DeviceId& vehicle, int channels) { emit popupVideo(vehicle, channels); }
 
+    /// Opens the settings of a device.
+    void SetUpDevice(const VideoRequest& device) { emit deviceSetUp(device); }
+
     /// Back to the login window.
     void SwitchUser() { emit userSwitched(); }
     /// Ends the session and forgets everything that came with it; the windows empty themselves.
@@ -108,6 +113,7 @@ public:
 signals:
     void note(NoteKind kind, const QString& text);
     void popupVideo(const DeviceId& vehicle, int channels);
+    void deviceSetUp(const VideoRequest& device);
     void userSwitched();
     void signedOut();
     /// Everything that depends on them follows by itself.
