@@ -17,7 +17,16 @@
 /// told, in its order.
 
 /// An IPv4 address, first number first.
-using ByteAddress = std::array<quint8, 4>;
+struct KESTRILO_EXPORT ByteAddress
+{
+    std::array<quint8, 4> numbers{};
+
+    /// Numbers that the text lacks are 0.
+    static ByteAddress read(const QString& text);
+    QString text() const;
+
+    bool operator==(const ByteAddress&) const = default;
+};
 
 /// What is switched on when something happens: 1 for each alarm output that is driven, output 1 first.
 using AlarmOutputs = std::array<qint8, 16>;
