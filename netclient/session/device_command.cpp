@@ -64,6 +64,16 @@ Answer<QByteArray> deviceQuery(LibInstance& instance, const SessionInfo& info, c
         return KestriloResult::Failed;
     return query.text();
 }
+
+Answer<XmlElement> readDeviceAnswer(const Answer<DeviceAnswer>& sent)
+{
+    if (sent.result == KestriloResult::NoAnswer)
+        return KestriloResult::NoDeviceAnswer;
+    if (sent.result == KestriloResult::NotConnected)
+        return sent.result;
+    const Answer<XmlElement> answer = sent ? readAnswer(sent->body) : KestriloResult::Failed;
+    return answer ? answer : KestriloResult::Failed;
+}
 } // namespace
 
 Answer<CsgRoute> QueryCsgRoute(LibInstance& instance, const VideoRequest& request)
@@ -94,8 +104,8 @@ Answer<DeviceAnswer> exchangeWithDevice(LibInstance& instance, QByteArrayView me
                     http_makeHttp(method, MakeSequenceNumber(), command, query.text()));
 }
 
-Answer<XmlElement> SendDeviceCommand(LibInstance& instance, const VideoRequest& request,
-                                     QByteArrayView command, const QueryText& values)
+Answer<XmlElement> AskDevice(LibInstance& instance, const VideoRequest& request, QByteArrayView command,
+                             const QueryText& values)
 {
     const auto session = libraryOf(instance).session();
     if (!session)
@@ -105,31 +115,37 @@ Answer<XmlElement> SendDeviceCommand(LibInstance& instance, const VideoRequest& 
     const Answer<QByteArray> query = deviceQuery(instance, info, request, values, noGateway);
     if (!query)
         return query.result;
-    const Answer<DeviceAnswer> sent =
-        exchange(instance, info, http_makeHttp("GET", MakeSequenceNumber(), command, *query));
-    if (!sent)
-        return sent.result == KestriloResult::NotConnected ? sent.result : KestriloResult::Failed;
-    const Answer<XmlElement> answer = readAnswer(sent->body);
-    return answer ? answer : KestriloResult::Failed;
+    return readDeviceAnswer(
+        exchange(instance, info, http_makeHttp("GET", MakeSequenceNumber(), command, *query)));
 }
 
-KestriloResult PostDeviceCommand(LibInstance& instance, const VideoRequest& request, QByteArrayView command,
-                                 const XmlElement& document)
+Answer<XmlElement> SendDeviceCommand(LibInstance& instance, const VideoRequest& request,
+                                     QByteArrayView command, const QueryText& values)
+{
+    const Answer<XmlElement> answer = AskDevice(instance, request, command, values);
+    return answer.result == KestriloResult::NoDeviceAnswer ? KestriloResult::Failed : answer;
+}
+
+Answer<XmlElement> PostToDevice(LibInstance& instance, const VideoRequest& request, QByteArrayView command,
+                                const XmlElement& document)
 {
     const auto session = libraryOf(instance).session();
     if (!session)
         return KestriloResult::Failed;
     if (request.DomainType == 1 && !QueryCsgRoute(instance, request))
         return KestriloResult::NoGatewayRoute;
-    const Answer<DeviceAnswer> sent =
+    return readDeviceAnswer(
         exchange(instance, session->info(),
-                 http_makeHttp("POST", MakeSequenceNumber(), command, {}, writeXmlMessage(document)));
-    if (sent.result == KestriloResult::NoAnswer)
-        return KestriloResult::NoDeviceAnswer;
-    if (!sent)
-        return sent.result == KestriloResult::SendFailed ? KestriloResult::Failed : sent.result;
-    const Answer<XmlElement> answer = readAnswer(sent->body);
-    const XmlElement* result = answer ? answer->find(u"result") : nullptr;
+                 http_makeHttp("POST", MakeSequenceNumber(), command, {}, writeXmlMessage(document))));
+}
+
+KestriloResult PostDeviceCommand(LibInstance& instance, const VideoRequest& request, QByteArrayView command,
+                                 const XmlElement& document)
+{
+    const Answer<XmlElement> answer = PostToDevice(instance, request, command, document);
+    if (!answer)
+        return answer.result;
+    const XmlElement* result = answer->find(u"result");
     return result && result->text == "OK"_L1 ? KestriloResult::Ok : KestriloResult::Failed;
 }
 

@@ -27,9 +27,15 @@ Answer<DeviceAnswer> exchangeWithDevice(LibInstance& instance, QByteArrayView me
 
 /// Asks a device; the values stand in the query between the gateway and the domain. The answer's verdict is
 /// the caller's business.
+Answer<XmlElement> AskDevice(LibInstance& instance, const VideoRequest& request, QByteArrayView command,
+                             const QueryText& values);
+/// The same for those who are not told when the device is silent: Failed.
 Answer<XmlElement> SendDeviceCommand(LibInstance& instance, const VideoRequest& request,
                                      QByteArrayView command, const QueryText& values);
-/// Sends a document made by deviceDocument(); Ok only when the answer says "OK".
+/// Sends a document made by deviceDocument(). The answer's verdict is the caller's business.
+Answer<XmlElement> PostToDevice(LibInstance& instance, const VideoRequest& request, QByteArrayView command,
+                                const XmlElement& document);
+/// The same; Ok only when the answer says "OK".
 KestriloResult PostDeviceCommand(LibInstance& instance, const VideoRequest& request, QByteArrayView command,
                                  const XmlElement& document);
 /// The document of a command, with the user and the device in it.
