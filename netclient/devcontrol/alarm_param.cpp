@@ -53,11 +53,11 @@ constexpr Field<IOAlarmParam> inputFields[] = {
     {u"AlarmOutNum", &IOAlarmParam::AlarmOutNum, ReadOnly},
 };
 constexpr Field<Input> inputItemFields[] = {
-    {u"IoAlarmSet", &Input::IoAlarmSet},       {"AlarmOut"_L1, &Input::AlarmOut},
-    {u"AlarmOutTime", &Input::AlarmOutTime},   {"BuzzerMooTime"_L1, &Input::BuzzerMooTime},
-    {u"RecordChannel", &Input::RecordChannel}, {"RecordDelayTime"_L1, &Input::RecordDelayTime},
-    {u"ShowMessage", &Input::ShowMessage},     {"SendEmail"_L1, &Input::SendEmail},
-    {u"FullScreen", &Input::FullScreen},       {"Record"_L1, &Input::Record},
+    {u"IoAlarmSet", &Input::IoAlarmSet},       {u"AlarmOut", &Input::AlarmOut},
+    {u"AlarmOutTime", &Input::AlarmOutTime},   {u"BuzzerMooTime", &Input::BuzzerMooTime},
+    {u"RecordChannel", &Input::RecordChannel}, {u"RecordDelayTime", &Input::RecordDelayTime},
+    {u"ShowMessage", &Input::ShowMessage},     {u"SendEmail", &Input::SendEmail},
+    {u"FullScreen", &Input::FullScreen},       {u"Record", &Input::Record},
 };
 constexpr ListFamily<IOAlarmParam, Input> inputFamily{
     .getCommand = "GetIOAlarmSet",

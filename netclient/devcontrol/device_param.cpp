@@ -7,17 +7,10 @@ using namespace Qt::StringLiterals;
 namespace {
 using Info = SystemBaseInfo;
 constexpr Field<Info> infoFields[] = {
-    {u"PuID", &Info::PuID},
-    {u"TvSystem", &Info::TvSystem},
-    {u"DeviceType", &Info::DeviceType},
-    {u"MacAddr", &Info::MacAddr},
-    {u"SoftwareVer", &Info::SoftwareVer},
-    {u"HardwareVer", &Info::HardwareVer},
-    {u"IEVer", &Info::IEVer},
-    {u"IpAddr", &Info::IpAddr},
-    {u"MobilePort", &Info::MobilePort},
-    {u"Port", &Info::Port},
-    {u"WebPort", &Info::WebPort},
+    {u"PuID", &Info::PuID},       {u"TvSystem", &Info::TvSystem},       {u"DeviceType", &Info::DeviceType},
+    {u"MacAddr", &Info::MacAddr}, {u"SoftwareVer", &Info::SoftwareVer}, {u"HardwareVer", &Info::HardwareVer},
+    {u"IEVer", &Info::IEVer},     {u"IpAddr", &Info::IpAddr},           {u"MobilePort", &Info::MobilePort},
+    {u"Port", &Info::Port},       {u"WebPort", &Info::WebPort},
 };
 
 using Disk = VxPlat_SoleHddInfo_t;
@@ -40,9 +33,8 @@ constexpr ListFamily<HddParam, Disk> hddFamily{
 
 using Ptz = VxPlat_SolePTZSet_t;
 constexpr Field<Ptz> ptzFields[] = {
-    {u"Baudrate", &Ptz::Baudrate}, {"Protocol"_L1, &Ptz::Protocol},
-    {u"StopBit", &Ptz::StopBit},   {"Check"_L1, &Ptz::Check},
-    {u"DataBit", &Ptz::DataBit},   {"EnablePtzCruise"_L1, &Ptz::EnablePtzCruise},
+    {u"Baudrate", &Ptz::Baudrate}, {u"Protocol", &Ptz::Protocol}, {u"StopBit", &Ptz::StopBit},
+    {u"Check", &Ptz::Check},       {u"DataBit", &Ptz::DataBit},   {u"EnablePtzCruise", &Ptz::EnablePtzCruise},
     {u"Number", &Ptz::Number},
 };
 constexpr ListFamily<PTZParam, Ptz> ptzFamily{
@@ -63,9 +55,9 @@ constexpr Field<MaintainSet> maintainFields[] = {
 using Event = VxPlat_SoleAbnormalSet_t;
 constexpr Field<AbnormalParam> abnormalFields[] = {{u"AlarmOutNum", &AbnormalParam::AlarmOutNum, ReadOnly}};
 constexpr Field<Event> eventFields[] = {
-    {u"Enable", &Event::Enable},           {"BuzzerMooTime"_L1, &Event::BuzzerMooTime},
-    {u"ShowMessage", &Event::ShowMessage}, {"SendEmail"_L1, &Event::SendEmail},
-    {u"AlarmOut", &Event::AlarmOut},       {"AlarmOutTime"_L1, &Event::AlarmOutTime},
+    {u"Enable", &Event::Enable},           {u"BuzzerMooTime", &Event::BuzzerMooTime},
+    {u"ShowMessage", &Event::ShowMessage}, {u"SendEmail", &Event::SendEmail},
+    {u"AlarmOut", &Event::AlarmOut},       {u"AlarmOutTime", &Event::AlarmOutTime},
 };
 constexpr ListFamily<AbnormalParam, Event> abnormalFamily{
     .getCommand = "GetAbnormalSet",

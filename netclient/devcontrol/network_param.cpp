@@ -60,9 +60,8 @@ constexpr Field<Platform> platformFields[] = {
 
 using Ddns = DdnsParamRecord;
 constexpr Field<Ddns> ddnsFields[] = {
-    {u"HostName", &Ddns::HostName},     {"UserName"_L1, &Ddns::UserName},
-    {u"UserPW", &Ddns::UserPW},         {"DDNSUseFlag"_L1, &Ddns::DDNSUseFlag},
-    {u"ServerAddr", &Ddns::ServerAddr}, {"UseDDNS"_L1, &Ddns::UseDDNS},
+    {u"HostName", &Ddns::HostName},       {u"UserName", &Ddns::UserName},     {u"UserPW", &Ddns::UserPW},
+    {u"DDNSUseFlag", &Ddns::DDNSUseFlag}, {u"ServerAddr", &Ddns::ServerAddr}, {u"UseDDNS", &Ddns::UseDDNS},
 };
 } // namespace
 

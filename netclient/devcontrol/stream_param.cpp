@@ -7,8 +7,8 @@ using namespace Qt::StringLiterals;
 namespace {
 using SubStream = VxPlat_SoleSubStreamSet_t;
 constexpr Field<SubStream> subStreamFields[] = {
-    {u"SubBitrate", &SubStream::SubBitrate},       {"SubVideo"_L1, &SubStream::SubVideo},
-    {u"SubResolution", &SubStream::SubResolution}, {"SubFps"_L1, &SubStream::SubFps},
+    {u"SubBitrate", &SubStream::SubBitrate},       {u"SubVideo", &SubStream::SubVideo},
+    {u"SubResolution", &SubStream::SubResolution}, {u"SubFps", &SubStream::SubFps},
     {u"SubAudio", &SubStream::SubAudio},
 };
 constexpr ListFamily<SubStreamParam, SubStream> subStreamFamily{
