@@ -121,7 +121,6 @@ void CDunmarrowApp::SignOut()
         log.AddOperationLog(LogType::Operation, LoadText(229), LoadText(235));
     initialQuery.stop();
     recorder.stop();
-    deviceRequests.clear();
     CancelWaitting(library);
     logout.start(
         [&library = library] {

@@ -6,7 +6,6 @@
 #include "program/state/address_finder.h"
 #include "program/state/alarm_linkage.h"
 #include "program/state/alarm_recorder.h"
-#include "program/state/device_requests.h"
 #include "program/state/device_tree.h"
 #include "program/state/editions.h"
 #include "program/state/event_dispatcher.h"
@@ -69,7 +68,6 @@ public:
 
     CManageList devices;
     DeviceTree deviceTree;
-    DeviceRequests deviceRequests;
     CManageStationList stations;
     std::vector<MediaServer> distributionServers;
     std::vector<MediaServer> storageServers;
