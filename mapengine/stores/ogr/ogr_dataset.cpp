@@ -338,6 +338,9 @@ void OgrDataset::Find(const DatasetQuery& query, IRowSink& sink)
             layer.SetSpatialFilterRect(query.box->minX, query.box->minY, query.box->maxX, query.box->maxY);
         else
             layer.SetSpatialFilter(nullptr);
+        const QByteArray condition = query.condition.toUtf8();
+        if (layer.SetAttributeFilter(condition.isEmpty() ? nullptr : condition.data()) != OGRERR_NONE)
+            throw StoreError{QString::fromUtf8(CPLGetLastErrorMsg())};
         layer.ResetReading();
         while (const Row row = Row(layer.GetNextFeature())) {
             if (!add(*row, i))

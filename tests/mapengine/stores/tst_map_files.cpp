@@ -81,6 +81,10 @@ void MapFilesTest::editsReplaceTheFiles()
     QVERIFY(rows.GetNext());
     QCOMPARE(rows.GetFeildString(0), u"水塔"_s);
     QCOMPARE(rows.GetFeildDouble(1), 3.14159);
+    const auto has = [&again](const QString& condition) {
+        return again->QueryDataByBound({-1e6, -1e6, 1e6, 1e6}, QStringList(), condition).GetNext() != nullptr;
+    };
+    QVERIFY(has(u"\"size\" > 3"_s) && !has(u"\"size\" > 4"_s));
     QVERIFY(neighbour.exists());
     QCOMPARE(QDir(folder.path()).entryList({u".edit*"_s}, QDir::Dirs | QDir::Hidden), QStringList());
 }
