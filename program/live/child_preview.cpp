@@ -80,6 +80,12 @@ void CChildPreview::ShowWindows()
         SetLayout(Layout::VideoAndMap);
 }
 
+void CChildPreview::ShowPictures()
+{
+    if (!showsPictures())
+        SetLayout(Layout::PicturesAndMap);
+}
+
 void CChildPreview::OnShowPage(bool shown)
 {
     isShown = shown;

@@ -38,6 +38,8 @@ public:
     bool showsPictures() const { return layout == Layout::Pictures || layout == Layout::PicturesAndMap; }
     /// Brings live windows into view, beside the map, unless there are windows already.
     void ShowWindows();
+    /// The same for picture windows.
+    void ShowPictures();
     /// Without tabs and tool bar.
     void SetFullView(bool full);
 

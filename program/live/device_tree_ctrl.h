@@ -57,6 +57,7 @@ private:
     void addDeviceCommands(QMenu& menu, const VideoRequest& device);
     void addChannelCommands(QMenu& menu, const VideoRequest& channel);
     void takeSnapshots(const VideoRequest& device);
+    void switchOutput(const VideoRequest& output, bool on);
 
     void onClicked(const QModelIndex& index);
     // Ids by value: they may be those that are forgotten here.
@@ -69,6 +70,7 @@ private:
     QLabel* loading; ///< over the last row: how it goes while the tree is loaded anew
     TalkBack talk;
     std::list<BackgroundRequest> snapshots;
+    std::list<BackgroundRequest> switching; ///< outputs
     DeviceId followed;                  ///< by the map
     DeviceId tracked;                   ///< its way is drawn
     std::optional<bool> checkedByClick; ///< the click has chosen vehicles for the map, or hidden them

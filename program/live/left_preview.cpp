@@ -5,7 +5,6 @@
 
 #include "program/controls/png_button.h"
 #include "program/controls/texts.h"
-#include "program/live/ptz_dlg.h"
 #include "program/views/device_search.h"
 
 using namespace Qt::StringLiterals;
@@ -18,7 +17,9 @@ CLeftPreview::CLeftPreview(CDunmarrowApp& app)
     : CCuDialog(nullptr, Place::Page),
       app(app),
       devices(new CDeviceTreeCtrl(app)),
-      search(new DeviceSearch(*devices))
+      search(new DeviceSearch(*devices)),
+      planTree(new CProjectTree(app)),
+      cameraPane(new CameraPane(app))
 {
     SetBkColor(Theme::pane);
     setFixedWidth(paneWidth);
@@ -29,12 +30,24 @@ CLeftPreview::CLeftPreview(CDunmarrowApp& app)
     column->addWidget(makeTabs({{"BtList.png", 196}, {"BtGroup.png", 1385}, {"BtGroup.png", 1386}}));
     column->addWidget(search);
     column->addWidget(devices, 1);
-    column->addWidget(makeTabs({{"Tab_Ptz.png", 755}, {"Tab_Preset.png", 178}, {"Tab_Video.png", 1387}}));
-    column->addWidget(new CPtzDlg);
+    column->addWidget(planTree, 1);
+    column->addWidget(cameraPane);
+    connect(tabs[0].button, &CPngButton::clicked, this, [this] { choose(devices); });
+    connect(tabs[1].button, &CPngButton::clicked, this, [this] { choose(planTree); });
+    choose(devices);
     ReloadTexts();
 }
 
-/// A row of tabs, of which only the first can be chosen so far.
+void CLeftPreview::choose(QWidget* tree)
+{
+    devices->setVisible(tree == devices);
+    search->setVisible(tree == devices);
+    planTree->setVisible(tree == planTree);
+    tabs[0].button->SetSelected(tree == devices);
+    tabs[1].button->SetSelected(tree == planTree);
+}
+
+/// A row of tabs; the last one is still to come.
 QWidget* CLeftPreview::makeTabs(std::initializer_list<std::pair<const char*, quint32>> descriptions)
 {
     auto row = new CCuDialog(nullptr, Place::Page);
@@ -46,9 +59,7 @@ QWidget* CLeftPreview::makeTabs(std::initializer_list<std::pair<const char*, qui
         auto button = new CPngButton;
         button->SetPngImage(QString::fromLatin1(image));
         button->SetCaptionStyle({12});
-        const bool isFirst = layout->isEmpty();
-        button->SetSelected(isFirst);
-        button->setEnabled(isFirst);
+        button->setEnabled(tabs.size() < 2);
         layout->addWidget(button);
         tabs.push_back({button, text});
     }
@@ -66,12 +77,14 @@ void CLeftPreview::ReloadTexts()
     }
     search->ReloadTexts();
     devices->ReloadTexts();
+    planTree->ReloadTexts();
 }
 
 void CLeftPreview::ResetContent()
 {
     search->ResetContent();
     devices->ResetContent();
+    choose(devices);
 }
 
 bool CLeftPreview::PreTranslateMessage(QKeyEvent* key)

@@ -31,6 +31,7 @@ CPagePreview::CPagePreview(CDunmarrowApp& app)
     connectTree();
     connectMap();
     connectAlarms();
+    connectPlans();
 }
 
 void CPagePreview::connectTree()
@@ -76,9 +77,11 @@ void CPagePreview::connectTree()
                 lists.InsertInfoItem(PlatformTime::format(Clock::now()), device, result);
                 app.ShowNote(NoteKind::Notice, device + u'\n' + result);
             });
-    connect(&grid, &CMngPreview::selectionChanged, &tree, [&grid, &tree] {
-        if (const DeviceId channel = grid.GetSelectedWindow()->GetVideoRequest().GUID; !channel.isEmpty())
-            tree.select(channel);
+    connect(&grid, &CMngPreview::selectionChanged, &tree, [this, &grid, &tree] {
+        const VideoRequest& channel = grid.GetSelectedWindow()->GetVideoRequest();
+        if (!channel.GUID.isEmpty())
+            tree.select(channel.GUID);
+        leftPane->camera().ShowCamera(channel);
     });
 }
 
@@ -123,6 +126,21 @@ void CPagePreview::connectAlarms()
     });
 }
 
+void CPagePreview::connectPlans()
+{
+    CMngPicture& pictures = frame->pictureGrid();
+    connect(&leftPane->plans(), &CProjectTree::starting, frame, &CChildPreview::ShowPictures);
+    connect(&app.plans, &PreviewPlans::stepBegan, &pictures, [&pictures](const PlanStep& step) {
+        std::vector<DeviceId> channels;
+        for (const PlanWindow& window : step.windows)
+            channels.emplace_back(window.DeviceID);
+        pictures.ApplyStep({std::chrono::seconds(step.nInterval), step.nWndSplit, std::move(channels)});
+    });
+    connect(&app.plans, &PreviewPlans::paused, &pictures, &CMngPicture::HaltPlan);
+    connect(&app.plans, &PreviewPlans::stopped, &pictures, &CMngPicture::EndPlan);
+    connect(&pictures, &CMngPicture::stepEnded, &app.plans, &PreviewPlans::showNextStep);
+}
+
 /// Asks where the vehicles were last that have not told it since.
 void CPagePreview::RefreshVehicleFixes()
 {
@@ -156,5 +174,6 @@ void CPagePreview::ClosePage()
 {
     bottomPane->FinishSlide();
     leftPane->tree().endTalk();
+    app.plans.stop();
     frame->grid().StopAllVideo();
 }

@@ -30,6 +30,7 @@ private:
     void connectTree();
     void connectMap();
     void connectAlarms();
+    void connectPlans();
     void RefreshVehicleFixes();
 
     CDunmarrowApp& app;

@@ -6,6 +6,7 @@
 #include "program/state/address_finder.h"
 #include "program/state/alarm_linkage.h"
 #include "program/state/alarm_recorder.h"
+#include "program/state/camera_control.h"
 #include "program/state/device_tree.h"
 #include "program/state/editions.h"
 #include "program/state/event_dispatcher.h"
@@ -14,6 +15,7 @@
 #include "program/state/map_choice.h"
 #include "program/state/notification_intake.h"
 #include "program/state/operation_log.h"
+#include "program/state/preview_plans.h"
 #include "program/state/station_list.h"
 #include "program/state/sys_config.h"
 #include "program/state/vehicle_locks.h"
@@ -79,6 +81,8 @@ public:
     NotificationIntake intake;
     CVideoManage videos; ///< live streams
     AlarmRecorder recorder;
+    CameraControl cameras; ///< steers them
+    PreviewPlans plans;
     VehicleLocks locks;
     MapChoice map;
     InitialQuery initialQuery;
@@ -102,7 +106,8 @@ public:
 
     /// Back to the login window.
     void SwitchUser() { emit userSwitched(); }
-    /// Ends the session and forgets everything that came with it; the windows empty themselves.
+    /// Ends the session and forgets everything that came with it; the windows empty themselves. Cameras are
+    /// stopped first.
     void SignOut();
 
 signals:
@@ -115,6 +120,7 @@ signals:
 
 private:
     void loadQtTexts();
+    void endSession();
 
     std::vector<EditionLanguageEntry> editions;
     EditionLanguageEntry current;

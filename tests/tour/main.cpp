@@ -89,6 +89,7 @@ void visitEverything(Tour& tour, const QStringList& names)
         visit(livePageStops);
         visit(mapToolStops);
         visit(settingsStops);
+        visit(steeringStops);
         visit(playbackStops);
         visit(mapStoreStops);
         visit(libraryStops);
