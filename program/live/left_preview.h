@@ -2,11 +2,13 @@
 
 #include "program/controls/cu_dialog.h"
 #include "program/live/device_tree_ctrl.h"
+#include "program/live/petrol_station_tree.h"
 
 class CPngButton;
-class DeviceSearch;
+class QStackedWidget;
 
-/// The pane left of the live windows: the device tree with its search, and the pad for moving cameras.
+/// The pane left of the live windows: the device tree or the petrol stations, each with its search, and the
+/// pad for moving cameras.
 class CLeftPreview : public CCuDialog
 {
     Q_OBJECT
@@ -15,6 +17,7 @@ public:
     explicit CLeftPreview(CDunmarrowApp& app);
 
     CDeviceTreeCtrl& tree() { return *devices; }
+    CPetrolStationTree& stationTree() { return *stations; }
 
     void ReloadTexts() override;
     void ResetContent() override;
@@ -25,11 +28,16 @@ private:
     {
         CPngButton* button;
         quint32 text;
+        QWidget* page; ///< null while it is still to come
     };
-    QWidget* makeTabs(std::initializer_list<std::pair<const char*, quint32>> descriptions);
+    QWidget* makeTabs(const std::vector<Tab>& row);
+    QWidget* makePage(TreeSearch* search, QWidget* tree);
+    void choose(QWidget* page);
 
     CDunmarrowApp& app;
-    std::vector<Tab> tabs;
     CDeviceTreeCtrl* devices;
-    DeviceSearch* search;
+    CPetrolStationTree* stations;
+    std::vector<TreeSearch*> searches;
+    QStackedWidget* pages;
+    std::vector<Tab> tabs;
 };

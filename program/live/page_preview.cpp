@@ -3,6 +3,7 @@
 #include <QHBoxLayout>
 
 #include "program/controls/texts.h"
+#include "program/live/vehicle_routing_table.h"
 #include "support/base/time.h"
 
 using namespace Qt::StringLiterals;
@@ -31,6 +32,7 @@ CPagePreview::CPagePreview(CDunmarrowApp& app)
     connectTree();
     connectMap();
     connectAlarms();
+    connectStations();
 }
 
 void CPagePreview::connectTree()
@@ -115,11 +117,22 @@ void CPagePreview::connectAlarms()
         if (request.SpecialityID)
             frame->map().ShowSpeciality(request.alarmKind, request.SpecialityID, false);
         if (!blinker.isBlinking(request.device))
-            frame->map().EndAlarm(request.device);
+            frame->EndAlarm(request.device);
     });
     connect(&app.events, &EventDispatcher::carStateChanged, this, [this](const DeviceId& vehicle) {
         if (!blinker.isBlinking(vehicle))
             blinker.add({vehicle, {}});
+    });
+}
+
+void CPagePreview::connectStations()
+{
+    connect(&leftPane->stationTree(), &CPetrolStationTree::locate, &frame->map(),
+            &CDlgMngMapPreview::LocateStation);
+    connect(&leftPane->tree(), &CDeviceTreeCtrl::assignStations, this, [this](const VideoRequest& vehicle) {
+        if (!stationTable)
+            stationTable = new CVehicleRoutingTable(app, this);
+        stationTable->SetVehicle(vehicle, bottomPane->lists().GetVehicleGpsText(vehicle.PUID));
     });
 }
 
