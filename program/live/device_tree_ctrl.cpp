@@ -263,7 +263,7 @@ void CDeviceTreeCtrl::addDeviceCommands(QMenu& menu, const VideoRequest& device)
         if (app.devices.HasLocks(device.PUID))
             add(menu, 1284);
         if (app.login.userRight == 1)
-            add(menu, 1324);
+            add(menu, 1324, [this, device] { emit assignStations(device); });
     }
 }
 

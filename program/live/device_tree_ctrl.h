@@ -40,6 +40,8 @@ signals:
     void followVehicle(const DeviceId& vehicle, bool follow);
     /// The same, and its way is to be drawn.
     void trackVehicle(const DeviceId& vehicle, bool track);
+    /// The operator wants to say where the locks of a vehicle may be unsealed.
+    void assignStations(const VideoRequest& vehicle);
     /// A device was asked for pictures of its channels.
     void snapshotTaken(const QString& device, bool success);
 

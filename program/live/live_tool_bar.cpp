@@ -94,9 +94,10 @@ void CToolbarPreview::addGrid(WindowGrid& windows)
     connect(&windows, &WindowGrid::layoutChanged, this, &CToolbarPreview::updateButtons);
 }
 
-void CToolbarPreview::Serve(WindowGrid* windows)
+void CToolbarPreview::Serve(WindowGrid* windows, bool isSplit)
 {
     shown = windows;
+    canSplit = windows && isSplit;
     splitChooser->hide();
     updateButtons();
 }
@@ -113,8 +114,9 @@ void CToolbarPreview::updateButtons()
     const bool hasSound = isLive && grid.GetSelectedWindow()->GetVideoRequest().may(DeviceRight::Sound);
     for (const Button button : {Buffer, ActualSize, ScreenPtz})
         buttons[button]->setVisible(isLive);
-    for (const Button button : {Split, Titles, PreviousPage, FollowingPage})
-        buttons[button]->setVisible(shown);
+    for (const Button button : {Split, PreviousPage, FollowingPage})
+        buttons[button]->setVisible(canSplit);
+    buttons[Titles]->setVisible(shown);
     for (QWidget* separator : separators)
         separator->setVisible(shown);
     buttons[Sound]->setVisible(hasSound);

@@ -3,6 +3,7 @@
 #include <QHBoxLayout>
 
 #include "program/controls/texts.h"
+#include "program/live/vehicle_routing_table.h"
 #include "support/base/time.h"
 
 using namespace Qt::StringLiterals;
@@ -32,6 +33,7 @@ CPagePreview::CPagePreview(CDunmarrowApp& app)
     connectMap();
     connectAlarms();
     connectPlans();
+    connectStations();
 }
 
 void CPagePreview::connectTree()
@@ -118,7 +120,7 @@ void CPagePreview::connectAlarms()
         if (request.SpecialityID)
             frame->map().ShowSpeciality(request.alarmKind, request.SpecialityID, false);
         if (!blinker.isBlinking(request.device))
-            frame->map().EndAlarm(request.device);
+            frame->EndAlarm(request.device);
     });
     connect(&app.events, &EventDispatcher::carStateChanged, this, [this](const DeviceId& vehicle) {
         if (!blinker.isBlinking(vehicle))
@@ -139,6 +141,17 @@ void CPagePreview::connectPlans()
     connect(&app.plans, &PreviewPlans::paused, &pictures, &CMngPicture::HaltPlan);
     connect(&app.plans, &PreviewPlans::stopped, &pictures, &CMngPicture::EndPlan);
     connect(&pictures, &CMngPicture::stepEnded, &app.plans, &PreviewPlans::showNextStep);
+}
+
+void CPagePreview::connectStations()
+{
+    connect(&leftPane->stationTree(), &CPetrolStationTree::locate, &frame->map(),
+            &CDlgMngMapPreview::LocateStation);
+    connect(&leftPane->tree(), &CDeviceTreeCtrl::assignStations, this, [this](const VideoRequest& vehicle) {
+        if (!stationTable)
+            stationTable = new CVehicleRoutingTable(app, this);
+        stationTable->SetVehicle(vehicle, bottomPane->lists().GetVehicleGpsText(vehicle.PUID));
+    });
 }
 
 /// Asks where the vehicles were last that have not told it since.

@@ -7,7 +7,9 @@
 #include "program/state/dunmarrow_app.h"
 #include "program/views/child_view.h"
 
+class CAnalyseHotOil;
 class CDlgPopupVideo;
+class CDlgServerTip;
 class CPageLocalParam;
 class QShortcut;
 
@@ -39,6 +41,7 @@ private:
     void closeVideoOf(CPage::Number page);
     void showPlaybackMenu();
     void ToggleFullScreen();
+    void openHotOil();
 
     CDunmarrowApp& app;
     CToolBarDlg* toolBar;
@@ -47,6 +50,8 @@ private:
     CDlgInfo info;
     CDlgPopupVideo* popupVideo;
     CPageLocalParam* localParam;
+    CDlgServerTip* serverTip;
+    CAnalyseHotOil* hotOil = nullptr; ///< once it was wanted
     CFullScreenHelper fullScreen;
     QShortcut* leaveFullScreen;
     bool isDisconnected = false; ///< until the devices are loaded anew

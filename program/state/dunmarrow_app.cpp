@@ -19,6 +19,7 @@ CDunmarrowApp::CDunmarrowApp()
       library(*client),
       settings(ReadSysConfig()),
       deviceTree(library, devices),
+      stationTree(library, stations),
       fleet(devices, settings,
             {.address = addressLookup(),
              .remark = [&library = library](const VideoRequest& vehicle) -> std::optional<QString> {
@@ -42,6 +43,8 @@ CDunmarrowApp::CDunmarrowApp()
         addresses->setService(options.addressService);
         fleet.FindAddresses();
     });
+    // They may have changed while the connection was lost.
+    connect(&deviceTree, &DeviceTree::loaded, this, [this] { LoadStations(); });
     connect(&linkage, &AlarmLinkage::RequestAlarmRecord, &recorder, &AlarmRecorder::RequestAlarmRecord);
     connect(&initialQuery, &InitialQuery::finished, &plans, &PreviewPlans::read);
     SetCmdTimeOut(library, 10s);
@@ -117,6 +120,12 @@ void CDunmarrowApp::loadQtTexts()
         qWarning("Qt's Chinese texts are not installed");
 }
 
+void CDunmarrowApp::LoadStations(bool anew)
+{
+    if (settings.clientMode == ClientMode::Locks)
+        stationTree.load(login.user + u'-' + login.server, anew);
+}
+
 void CDunmarrowApp::SignOut()
 {
     if (!login.user.isEmpty())
@@ -138,7 +147,7 @@ void CDunmarrowApp::endSession()
             intake.reset(); // what came until the end
             recorder.stop();
             deviceTree.clear();
-            stations.RemoveAll();
+            stationTree.clear();
             specialities = {};
             GisClearMapData(MapData::Everything);
             locks.clear();

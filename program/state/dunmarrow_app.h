@@ -16,7 +16,7 @@
 #include "program/state/notification_intake.h"
 #include "program/state/operation_log.h"
 #include "program/state/preview_plans.h"
-#include "program/state/station_list.h"
+#include "program/state/station_tree.h"
 #include "program/state/sys_config.h"
 #include "program/state/vehicle_locks.h"
 #include "program/state/video_instance.h"
@@ -70,7 +70,8 @@ public:
 
     CManageList devices;
     DeviceTree deviceTree;
-    CManageStationList stations;
+    CManageStationList stations; ///< only of the edition with locks
+    StationTree stationTree;
     std::vector<MediaServer> distributionServers;
     std::vector<MediaServer> storageServers;
     SpecialityList specialities;
@@ -97,6 +98,9 @@ public:
     const EditionLanguageEntry& edition() const { return current; }
     /// Chooses a language by its index (as SysConfig::languageIndex); every window labels itself anew.
     void LoadLanguage(int languageIndex);
+
+    /// Brings the petrol stations up to date; with anew set, without asking whether they changed.
+    void LoadStations(bool anew = false);
 
     /// Shows a note in the corner of the screen.
     void ShowNote(NoteKind kind, const QString& text) { emit note(kind, text); }
