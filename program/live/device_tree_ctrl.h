@@ -73,8 +73,8 @@ private:
     TalkBack talk;
     std::list<BackgroundRequest> snapshots;
     std::list<BackgroundRequest> switching; ///< outputs
-    DeviceId followed;                  ///< by the map
-    DeviceId tracked;                   ///< its way is drawn
-    std::optional<bool> checkedByClick; ///< the click has chosen vehicles for the map, or hidden them
-    std::vector<DeviceId> checkedItems; ///< without those below them, while the tree is loaded anew
+    DeviceId followed;                      ///< by the map
+    DeviceId tracked;                       ///< its way is drawn
+    std::optional<bool> checkedByClick;     ///< the click has chosen vehicles for the map, or hidden them
+    std::vector<DeviceId> checkedItems;     ///< without those below them, while the tree is loaded anew
 };

@@ -79,12 +79,15 @@ void CPagePreview::connectTree()
                 lists.InsertInfoItem(PlatformTime::format(Clock::now()), device, result);
                 app.ShowNote(NoteKind::Notice, device + u'\n' + result);
             });
-    connect(&grid, &CMngPreview::selectionChanged, &tree, [this, &grid, &tree] {
-        const VideoRequest& channel = grid.GetSelectedWindow()->GetVideoRequest();
-        if (!channel.GUID.isEmpty())
-            tree.select(channel.GUID);
-        leftPane->camera().ShowCamera(channel);
+    const auto showCamera = [this, &grid] {
+        leftPane->camera().ShowCamera(grid.GetSelectedWindow()->GetVideoRequest());
+    };
+    connect(&grid, &CMngPreview::selectionChanged, &tree, [&grid, &tree, showCamera] {
+        if (const DeviceId channel = grid.GetSelectedWindow()->GetVideoRequest().GUID; !channel.isEmpty())
+            tree.select(channel);
+        showCamera();
     });
+    connect(&app.events, &EventDispatcher::deviceStateChanged, this, showCamera);
 }
 
 void CPagePreview::connectMap()

@@ -7,6 +7,7 @@
 #include "program/controls/empty_note.h"
 #include "program/controls/skin.h"
 #include "program/controls/texts.h"
+#include "program/controls/theme.h"
 #include "support/base/seam.h"
 #include "support/base/text.h"
 

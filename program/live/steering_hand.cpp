@@ -43,7 +43,6 @@ bool SteeringHand::eventFilter(QObject* object, QEvent* event)
         break;
     case QEvent::WindowBlocked:
     case QEvent::WindowDeactivate:
-    case QEvent::ApplicationStateChange:
         letGo();
         break;
     default:

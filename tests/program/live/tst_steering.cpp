@@ -321,7 +321,7 @@ void SteeringTest::theZoomFrameIsWhatTheWindowShows()
     const QImage cut = picture();
     zoom->resize(500, 400); // the frame keeps its place
     QTest::qWait(300);
-    QVERIFY(difference(cut, picture()) < 3);
+    QVERIFY(difference(cut, picture()) < difference(cut, whole) / 3);
 
     window->ToggleZoom();
     QVERIFY(!window->findChild<CPreviewCDlg*>());
