@@ -11,6 +11,7 @@ class CAnalyseHotOil;
 class CDlgPopupVideo;
 class CDlgServerTip;
 class CPageLocalParam;
+class CPageRemoteParam;
 class QShortcut;
 
 /// The main window: the tool bar, the page that it chooses, and the note in the corner of the screen.
@@ -52,6 +53,7 @@ private:
     CPageLocalParam* localParam;
     CDlgServerTip* serverTip;
     CAnalyseHotOil* hotOil = nullptr; ///< once it was wanted
+    CPageRemoteParam* remoteParam;
     CFullScreenHelper fullScreen;
     QShortcut* leaveFullScreen;
     bool isDisconnected = false; ///< until the devices are loaded anew
