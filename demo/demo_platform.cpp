@@ -263,6 +263,14 @@ void DemoPlatform::pushUpgrade(int device, int result, int percent)
     });
 }
 
+void DemoPlatform::changeStations()
+{
+    thread->run([&](Servers& platform) {
+        platform.mapObjects.changeStations();
+        platform.central.push("FixedPointNotify", {}, 0);
+    });
+}
+
 void DemoPlatform::push(const QByteArray& command, const QByteArray& content)
 {
     thread->run([&](Servers& platform) { platform.central.push(command, content, 0); });

@@ -40,6 +40,8 @@ signals:
     void followVehicle(const DeviceId& vehicle, bool follow);
     /// The same, and its way is to be drawn.
     void trackVehicle(const DeviceId& vehicle, bool track);
+    /// The operator wants to say where the locks of a vehicle may be unsealed.
+    void assignStations(const VideoRequest& vehicle);
     /// A device was asked for pictures of its channels.
     void snapshotTaken(const QString& device, bool success);
 
@@ -57,6 +59,7 @@ private:
     void addDeviceCommands(QMenu& menu, const VideoRequest& device);
     void addChannelCommands(QMenu& menu, const VideoRequest& channel);
     void takeSnapshots(const VideoRequest& device);
+    void switchOutput(const VideoRequest& output, bool on);
 
     void onClicked(const QModelIndex& index);
     // Ids by value: they may be those that are forgotten here.
@@ -69,8 +72,9 @@ private:
     QLabel* loading; ///< over the last row: how it goes while the tree is loaded anew
     TalkBack talk;
     std::list<BackgroundRequest> snapshots;
-    DeviceId followed;                  ///< by the map
-    DeviceId tracked;                   ///< its way is drawn
-    std::optional<bool> checkedByClick; ///< the click has chosen vehicles for the map, or hidden them
-    std::vector<DeviceId> checkedItems; ///< without those below them, while the tree is loaded anew
+    std::list<BackgroundRequest> switching; ///< outputs
+    DeviceId followed;                      ///< by the map
+    DeviceId tracked;                       ///< its way is drawn
+    std::optional<bool> checkedByClick;     ///< the click has chosen vehicles for the map, or hidden them
+    std::vector<DeviceId> checkedItems;     ///< without those below them, while the tree is loaded anew
 };

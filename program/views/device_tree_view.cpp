@@ -1,7 +1,6 @@
 #include "program/views/device_tree_view.h"
 
 #include <QHelpEvent>
-#include <QScrollBar>
 #include <QStyledItemDelegate>
 #include <QToolTip>
 
@@ -76,33 +75,4 @@ void DeviceTreeView::select(const DeviceId& id)
 {
     if (const QModelIndex index = model.find(id); index.isValid())
         setCurrentIndex(index);
-}
-
-// --- The tree is loaded anew ---
-
-void DeviceTreeView::keepPlace()
-{
-    keepExpanded({});
-    currentItem = model.id(currentIndex());
-    scrolled = verticalScrollBar()->value();
-}
-
-void DeviceTreeView::keepExpanded(const QModelIndex& parent)
-{
-    for (int row = 0; row < model.rowCount(parent); ++row) {
-        if (const QModelIndex index = model.index(row, 0, parent); isExpanded(index)) {
-            expandedItems.push_back(model.id(index));
-            keepExpanded(index);
-        }
-    }
-}
-
-void DeviceTreeView::restorePlace()
-{
-    expand(model.index(0, 0));
-    for (const DeviceId& id : std::exchange(expandedItems, {}))
-        expand(model.find(id));
-    select(currentItem);
-    executeDelayedItemsLayout();
-    verticalScrollBar()->setValue(scrolled);
 }

@@ -4,6 +4,7 @@
 
 #include "program/state/dunmarrow_app.h"
 #include "program/views/device_model.h"
+#include "program/views/tree_place.h"
 
 class EmptyNote;
 
@@ -23,17 +24,13 @@ public:
     void ReloadTexts();
 
 protected:
-    virtual void keepPlace();
-    virtual void restorePlace();
+    virtual void keepPlace() { place.keep(*this, model); }
+    virtual void restorePlace() { place.restore(*this, model); }
 
     CDunmarrowApp& app;
     DeviceModel model;
 
 private:
-    void keepExpanded(const QModelIndex& parent);
-
     EmptyNote* emptyNote;
-    std::vector<DeviceId> expandedItems;
-    DeviceId currentItem;
-    int scrolled = 0;
+    TreePlace<DeviceModel> place;
 };

@@ -3,22 +3,28 @@
 #include <QApplication>
 #include <QScreen>
 
+void showCentred(QWidget& window)
+{
+    if (!window.isVisible()) {
+        const QRect free = window.screen()->availableGeometry();
+        window.resize(window.size().boundedTo(free.size()));
+        QRect place = window.rect();
+        const QWidget* parent = window.parentWidget();
+        place.moveCenter(parent ? parent->window()->geometry().center() : free.center());
+        place.moveLeft(std::clamp(place.left(), free.left(), free.right() + 1 - place.width()));
+        place.moveTop(std::clamp(place.top(), free.top(), free.bottom() + 1 - place.height()));
+        window.move(place.topLeft());
+    }
+    window.setWindowState(window.windowState() & ~Qt::WindowMinimized);
+    window.show();
+    window.raise();
+    window.activateWindow();
+}
+
 void PopupWindow::present()
 {
     closeAllExcept(this);
-    if (!isVisible()) {
-        const QRect free = screen()->availableGeometry();
-        resize(size().boundedTo(free.size()));
-        QRect place = rect();
-        place.moveCenter(parentWidget() ? parentWidget()->window()->geometry().center() : free.center());
-        place.moveLeft(std::clamp(place.left(), free.left(), free.right() + 1 - place.width()));
-        place.moveTop(std::clamp(place.top(), free.top(), free.bottom() + 1 - place.height()));
-        move(place.topLeft());
-    }
-    setWindowState(windowState() & ~Qt::WindowMinimized);
-    show();
-    raise();
-    activateWindow();
+    showCentred(*this);
 }
 
 void PopupWindow::closeAllExcept(const PopupWindow* kept)

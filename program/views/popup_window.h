@@ -2,6 +2,9 @@
 
 #include "program/controls/cu_dialog.h"
 
+/// Shows a window in front, centred over its parent when it was not open yet.
+void showCentred(QWidget& window);
+
 /// A window beside the main one. One of them is open at a time.
 class PopupWindow : public CCuDialog
 {

@@ -87,8 +87,10 @@ void visitEverything(Tour& tour, const QStringList& names)
         tour.signIn();
         visit(stops);
         visit(livePageStops);
+        visit(fleetStops);
         visit(mapToolStops);
         visit(settingsStops);
+        visit(steeringStops);
         visit(playbackStops);
         visit(mapStoreStops);
         visit(mapEditStops);
