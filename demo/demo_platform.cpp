@@ -7,6 +7,7 @@
 #include <QCoreApplication>
 #include <QEventLoop>
 #include <QRandomGenerator>
+#include <QTimer>
 
 #include "demo/central/device_commands.h"
 #include "demo/central/liveliness.h"
@@ -16,6 +17,7 @@
 #include "demo/storage/storage_server.h"
 
 using namespace demo;
+using namespace std::chrono_literals;
 
 /// Everything that makes up the platform: made, used and destroyed on its own thread.
 class DemoPlatform::Servers : public QObject
@@ -29,18 +31,23 @@ public:
           mapObjects(fleet),
           wall(fleet),
           depot(fleet),
-          queries(fleet, mapObjects, history, wall, depot, ports),
+          locks(fleet),
+          queries(fleet, mapObjects, history, wall, depot, locks, ports),
           central(queries, history, script),
           alarms(fleet, central, past, depot),
-          commands(fleet, central, alarms, past, wall, depot, script),
+          commands(fleet, central, alarms, past, wall, depot, locks, script),
           cameras(options.pictureHeight),
           media(fleet, central, depot, cameras, script, ports),
           storage(fleet, past, central, cameras, script),
           map(script)
     {
         drives.spread(fleet);
+        locks.changed = [this](int vehicle) { alarms.raise(vehicle, AlarmTypes::lockState, true, "400"); };
         if (options.lively)
             liveliness.emplace(fleet, drives, central, alarms, options.seed);
+        connect(&cards, &QTimer::timeout, this, [this] { presentCard(); });
+        if (options.lively && options.tankers)
+            cards.start(45s);
         if (options.port != 0) {
             ports.session = options.port;
             listening = listen();
@@ -70,6 +77,16 @@ public:
         map.close();
     }
 
+    /// A driver holds a card to sealed locks and waits for the platform.
+    void presentCard()
+    {
+        for (int i = 0; i < fleet.vehicleCount(); ++i) {
+            nextCard = (nextCard + 1) % fleet.vehicleCount();
+            if (fleet.state(nextCard).onLine && fleet.state(nextCard).sealed[0])
+                return alarms.raise(nextCard, AlarmTypes::cardPresented, true, "000");
+        }
+    }
+
     /// Has a call made on the platform's thread.
     void post(std::function<void()> call)
     {
@@ -90,6 +107,7 @@ public:
     MapObjects mapObjects;
     TvWall wall;
     Depot depot;
+    Locks locks;
     Queries queries;
     Central central;
     Alarms alarms;
@@ -99,6 +117,8 @@ public:
     StorageServer storage;
     MapServer map;
     std::optional<Liveliness> liveliness;
+    QTimer cards;
+    int nextCard = 0;
 
 protected:
     bool event(QEvent* event) override

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "demo/central/alarms.h"
+#include "demo/central/locks.h"
 #include "demo/central/tv_wall.h"
 
 namespace demo {
@@ -10,8 +11,15 @@ class DeviceCommands : public MessageServer
 {
 public:
     DeviceCommands(Fleet& fleet, const Central& central, Alarms& alarms, Past& past, TvWall& wall,
-                   Depot& depot, Script& script)
-        : fleet(fleet), central(central), alarms(alarms), past(past), wall(wall), depot(depot), script(script)
+                   Depot& depot, Locks& locks, Script& script)
+        : fleet(fleet),
+          central(central),
+          alarms(alarms),
+          past(past),
+          wall(wall),
+          depot(depot),
+          locks(locks),
+          script(script)
     {
     }
 
@@ -27,8 +35,6 @@ private:
     QString channelOf(int device, const Values& values) const;
     /// What an operator ordered stands in the centre's log.
     void note(int device, const QByteArray& command, const Values& values, bool isDone);
-    Answer setLocks(int device, const QString& chosen, bool sealed);
-    Answer lockSet(int device) const;
 
     Fleet& fleet;
     const Central& central;
@@ -36,8 +42,8 @@ private:
     Past& past;
     TvWall& wall;
     Depot& depot;
+    Locks& locks;
     Script& script;
-    QHash<int, std::pair<QStringList, QStringList>> lockSets; ///< by device: in use, and their ids
 };
 
 } // namespace demo

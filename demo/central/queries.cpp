@@ -5,6 +5,7 @@
 
 #include "demo/central/depot.h"
 #include "demo/central/history.h"
+#include "demo/central/locks.h"
 #include "demo/central/map_objects.h"
 #include "demo/central/tv_wall.h"
 
@@ -63,7 +64,8 @@ Answer Queries::answer(const QByteArray& command, const Request& request)
         {"GETPuMapGasStation",
          [](Queries& q, const Request& r) { return q.mapObjects.assignment(r.values); }},
         {"SETPuMapGasStation", [](Queries& q, const Request& r) { return q.mapObjects.assign(r.values); }},
-        {"BatchLkCtrlCMDUNLock", &Queries::unlock},
+        {"BatchLkCtrlCMDUNLock",
+         [](Queries& q, const Request& r) { return q.locks.release(r.values.all("PUID"), *r.account); }},
         {"QueryCUUserInfo", &Queries::users},
         {"QueryLoginLog",
          [](Queries& q, const Request& r) { return q.history.logins(r.values, *r.account); }},
@@ -158,7 +160,7 @@ void Queries::addDevice(XmlText& list, int index, const Account& account) const
             .element("PUName", device.name)
             .element("GUType", type)
             .element("HasDome", dome)
-            .element("UserRight", rightsOf(account))
+            .element("UserRight", Locks::rightsOf(account, device))
             .element("Reserve1", 4 - account.level)
             .element("WndModeID", 0)
             .element("State", fleet.state(index).onLine)
@@ -223,19 +225,6 @@ Answer Queries::recordingServers(const Request& request) const
         .element("VodServerID", storageServerId)
         .element("VodServerPort", ports.recordings())
         .close("VodServer");
-}
-
-Answer Queries::unlock(const Request& request)
-{
-    if (request.account->level == 3)
-        return Answer::refusal(4);
-    for (const QString& PUID : request.values.all("PUID")) {
-        const int device = fleet.find(PUID);
-        if (device < 0)
-            return Answer::refusal(1);
-        fleet.state(device).sealed.fill(false);
-    }
-    return {};
 }
 
 /// Right: 0 ordinary users, 1 administrators, 2 oneself.

@@ -12,6 +12,7 @@ class History;
 class MapObjects;
 class TvWall;
 class Depot;
+class Locks;
 
 struct Ports
 {
@@ -30,9 +31,15 @@ constexpr QLatin1String storageServerId("1");
 class Queries
 {
 public:
-    Queries(Fleet& fleet, MapObjects& mapObjects, History& history, TvWall& wall, Depot& depot,
+    Queries(Fleet& fleet, MapObjects& mapObjects, History& history, TvWall& wall, Depot& depot, Locks& locks,
             const Ports& ports)
-        : fleet(fleet), mapObjects(mapObjects), history(history), wall(wall), depot(depot), ports(ports)
+        : fleet(fleet),
+          mapObjects(mapObjects),
+          history(history),
+          wall(wall),
+          depot(depot),
+          locks(locks),
+          ports(ports)
     {
     }
 
@@ -60,7 +67,6 @@ private:
     Answer remark(const Request& request) const;
     Answer mediaRoute(const Request& request) const;
     Answer recordingServers(const Request& request) const;
-    Answer unlock(const Request& request);
     Answer users(const Request& request) const;
 
     Fleet& fleet;
@@ -68,6 +74,7 @@ private:
     History& history;
     TvWall& wall;
     Depot& depot;
+    Locks& locks;
     const Ports& ports;
 };
 

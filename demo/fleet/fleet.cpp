@@ -1,5 +1,7 @@
 #include "demo/fleet/fleet.h"
 
+#include <span>
+
 #include <QRandomGenerator>
 
 namespace demo {
@@ -70,6 +72,8 @@ void Fleet::addVehicle(int index, quint32 seed, bool isTanker)
     // 7919 and 90,000 have no common factor: no plate comes twice.
     device.name = u"岭A·%1"_s.arg(10000 + (quint64(index) * 7919 + seed * 31) % 90000);
     device.hasLocks = isTanker || device.area == 1;
+    if (isTanker && index >= 8 && index <= 10)
+        device.lockHabit = LockHabit(index - 7);
     device.driver = personName(random);
     device.phone = u"199%1"_s.arg(random.bounded(100'000'000), 8, 10, QLatin1Char('0'));
 
@@ -153,7 +157,7 @@ QByteArray Fleet::lockState(int device, const DeviceState& now) const
     constexpr int fitted = 4;
     QByteArray bytes(72, '\0');
     bytes.replace(4, 8, "LC" + allDevices[size_t(device)].PUID.right(6).toLatin1());
-    bytes[20] = now.sealed[0] ? 1 : 2;
+    bytes[20] = std::ranges::all_of(std::span(now.sealed).first(size_t(fitted)), std::identity()) ? 1 : 2;
     for (int i = 0; i < 12; ++i) {
         bytes[24 + i * 4] = i >= fitted ? 4 : now.open[size_t(i)] ? 2 : 1;
         bytes[25 + i * 4] = i >= fitted ? 0 : now.sealed[size_t(i)] ? 1 : 2;

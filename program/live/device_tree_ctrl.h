@@ -37,6 +37,12 @@ signals:
     void followVehicle(const DeviceId& vehicle, bool follow);
     /// The same, and its way is to be drawn.
     void trackVehicle(const DeviceId& vehicle, bool track);
+    void writeToVehicle(const VideoRequest& vehicle);
+    void writeToVehicles(const std::vector<VideoRequest>& vehicles);
+    void sealVehicles(const std::vector<VideoRequest>& vehicles);
+    void showVehicleInfo(const std::vector<VideoRequest>& vehicles);
+    /// The operator ticked vehicles, or cleared them.
+    void vehiclesTicked(const std::vector<DeviceId>& vehicles, bool on);
     /// A device was asked for pictures of its channels.
     void snapshotTaken(const QString& device, bool success);
 
@@ -53,6 +59,8 @@ private:
     void addDeviceCommands(QMenu& menu, const VideoRequest& device);
     void addChannelCommands(QMenu& menu, const VideoRequest& channel);
     void takeSnapshots(const VideoRequest& device);
+    std::vector<VideoRequest> checkedVehicles(const QModelIndex& group) const;
+    void writeToChecked(const QModelIndex& group);
 
     void onClicked(const QModelIndex& index);
     // Ids by value: they may be those that are forgotten here.

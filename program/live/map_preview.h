@@ -4,6 +4,7 @@
 
 #include "program/controls/cu_dialog.h"
 #include "program/state/dunmarrow_app.h"
+#include "support/geometry/rect.h"
 
 class CGisMapPage;
 
@@ -33,6 +34,10 @@ public:
     void ShowSpeciality(int alarmKind, int SpecialityID, bool show);
 
     bool PreTranslateMessage(QKeyEvent* key) override;
+
+signals:
+    /// The operator drew an area to find the vehicles in it.
+    void areaSearched(const RectB& area);
 
 protected:
     void resizeEvent(QResizeEvent* event) override;

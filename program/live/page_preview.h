@@ -4,6 +4,7 @@
 #include "program/live/child_preview.h"
 #include "program/live/left_preview.h"
 #include "program/live/tree_blinker.h"
+#include "program/live/vehicle_windows.h"
 #include "program/views/left_splitter.h"
 #include "program/views/page.h"
 
@@ -23,7 +24,7 @@ public:
     void StopAllVideo() override { frame->grid().StopIdleVideo(); }
     void ClosePage() override;
     void SetFullView(bool full) override;
-    void OnShowPage(bool shown) override { frame->OnShowPage(shown); }
+    void OnShowPage(bool shown) override;
     void ResetContent() override;
 
 private:
@@ -37,6 +38,7 @@ private:
     CDlgLeftSplliter* splitter;
     CChildPreview* frame;
     CBottomPreview* bottomPane;
+    VehicleWindows* windows;
     TreeBlinker blinker;
     BackgroundRequest lastPositions;
 };

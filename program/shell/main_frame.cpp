@@ -148,6 +148,8 @@ void CMainFrame::onToolBar(CToolBarDlg::Command command)
         localParam->present();
         break;
     case CToolBarDlg::LockControl:
+        app.ToggleLockControl();
+        break;
     case CToolBarDlg::FuelTheft:
         showMessage(LoadText(1403), toolBar->button(command)->text(), MessageKind::Notice);
         break;

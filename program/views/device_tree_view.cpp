@@ -120,12 +120,14 @@ void DeviceTreeView::keepChecked(const QModelIndex& parent)
 
 void DeviceTreeView::CheckAgain()
 {
+    checkingAgain = true;
     for (const DeviceId& id : std::exchange(checkedItems, {})) {
         if (const QModelIndex index = model.find(id); index.isValid())
             model.setData(index, Qt::Checked, Qt::CheckStateRole);
         else if (!app.deviceTree.isComplete())
             checkedItems.push_back(id); // for when the rest comes
     }
+    checkingAgain = false;
 }
 
 void DeviceTreeView::restorePlace()

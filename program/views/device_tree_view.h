@@ -30,6 +30,8 @@ public:
 protected:
     virtual void keepPlace();
     virtual void restorePlace();
+    /// Check boxes change now because the tree was loaded anew, not by the operator.
+    bool isCheckingAgain() const { return checkingAgain; }
 
     CDunmarrowApp& app;
     DeviceModel model;
@@ -41,6 +43,7 @@ private:
     EmptyNote* emptyNote;
     std::vector<DeviceId> expandedItems;
     std::vector<DeviceId> checkedItems; ///< without those below them, until they are checked again
+    bool checkingAgain = false;
     DeviceId currentItem;
     int scrolled = 0;
 };

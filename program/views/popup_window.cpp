@@ -3,18 +3,31 @@
 #include <QApplication>
 #include <QScreen>
 
+void PopupWindow::place()
+{
+    if (isVisible())
+        return;
+    const QRect free = screen()->availableGeometry();
+    resize(size().boundedTo(free.size()));
+    QRect place = rect();
+    place.moveCenter(parentWidget() ? parentWidget()->window()->geometry().center() : free.center());
+    place.moveLeft(std::clamp(place.left(), free.left(), free.right() + 1 - place.width()));
+    place.moveTop(std::clamp(place.top(), free.top(), free.bottom() + 1 - place.height()));
+    move(place.topLeft());
+}
+
+void PopupWindow::appear()
+{
+    place();
+    setAttribute(Qt::WA_ShowWithoutActivating);
+    show();
+    setAttribute(Qt::WA_ShowWithoutActivating, false);
+}
+
 void PopupWindow::present()
 {
     closeAllExcept(this);
-    if (!isVisible()) {
-        const QRect free = screen()->availableGeometry();
-        resize(size().boundedTo(free.size()));
-        QRect place = rect();
-        place.moveCenter(parentWidget() ? parentWidget()->window()->geometry().center() : free.center());
-        place.moveLeft(std::clamp(place.left(), free.left(), free.right() + 1 - place.width()));
-        place.moveTop(std::clamp(place.top(), free.top(), free.bottom() + 1 - place.height()));
-        move(place.topLeft());
-    }
+    place();
     setWindowState(windowState() & ~Qt::WindowMinimized);
     show();
     raise();

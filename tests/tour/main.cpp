@@ -87,6 +87,7 @@ void visitEverything(Tour& tour, const QStringList& names)
         tour.signIn();
         visit(stops);
         visit(livePageStops);
+        visit(vehicleStops);
         visit(mapToolStops);
         visit(settingsStops);
         visit(playbackStops);
