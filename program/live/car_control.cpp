@@ -31,9 +31,11 @@ QString lockName(int position)
 }
 } // namespace
 
-CCarControl::CCarControl(CDunmarrowApp& app, const VehicleList& rows, QWidget* parent, Place place)
+CCarControl::CCarControl(CDunmarrowApp& app, LockCommands& commands, const VehicleList& rows, QWidget* parent,
+                         Place place)
     : PopupWindow(parent, place),
       app(app),
+      commands(commands),
       rows(rows),
       vehicleList(new CDlgRegionalSearchVehicles(app)),
       lockList(new CCheckListCtrl),
@@ -53,14 +55,14 @@ CCarControl::CCarControl(CDunmarrowApp& app, const VehicleList& rows, QWidget* p
     statusEnd.setSingleShot(true);
     statusEnd.setInterval(5s);
 
-    auto commands = new QHBoxLayout;
-    commands->addWidget(status, 1);
-    commands->addWidget(sealButton);
-    commands->addWidget(unsealButton);
+    auto buttons = new QHBoxLayout;
+    buttons->addWidget(status, 1);
+    buttons->addWidget(sealButton);
+    buttons->addWidget(unsealButton);
     auto layout = new QVBoxLayout(this);
     layout->addWidget(vehicleList, 2);
     layout->addWidget(lockList, 3);
-    layout->addLayout(commands);
+    layout->addLayout(buttons);
     layout->addWidget(failures);
 
     connect(vehicleList, &QTreeWidget::currentItemChanged, this, &CCarControl::ShowVehicle);
@@ -70,8 +72,8 @@ CCarControl::CCarControl(CDunmarrowApp& app, const VehicleList& rows, QWidget* p
     connect(unsealButton, &QPushButton::clicked, this, [this] { command(Order::Unseal); });
     connect(&statusEnd, &QTimer::timeout, status, &QLabel::clear);
     connect(&app.events, &EventDispatcher::lockStateChanged, this, &CCarControl::UpdateLockState);
-    connect(&app.lockCommands, &LockCommands::answered, this, &CCarControl::showAnswer);
-    connect(&app.lockCommands, &LockCommands::finished, this, &CCarControl::finish);
+    connect(&commands, &LockCommands::answered, this, &CCarControl::showAnswer);
+    connect(&commands, &LockCommands::finished, this, &CCarControl::finish);
     ReloadTexts();
 }
 
@@ -188,7 +190,7 @@ void CCarControl::SaveLockTicks()
 void CCarControl::command(Order next)
 {
     const DeviceRight right = next == Order::Seal ? DeviceRight::Seal : DeviceRight::Unseal;
-    std::vector<LockCommands::Command> commands;
+    std::vector<LockCommands::Command> batch;
     QStringList refused;
     bool lacksRight = false;
     for (const int row : vehicleList->checkedRows()) {
@@ -205,15 +207,15 @@ void CCarControl::command(Order next)
         } else if (!locks->device.State) {
             refused.append(locks->device.PUName + u": "_s + LoadText(257));
         } else {
-            commands.push_back({next, locks->device, chosen});
+            batch.push_back({next, locks->device, chosen});
         }
     }
-    if (commands.empty() && lacksRight) {
+    if (batch.empty() && lacksRight) {
         showMessage(LoadText(1285), LoadText(613), MessageKind::Notice);
         return;
     }
     showFailures(refused);
-    if (commands.empty()) {
+    if (batch.empty()) {
         status->setText(refused.isEmpty() ? LoadText(1289) : QString());
         statusEnd.start();
         return;
@@ -221,8 +223,8 @@ void CCarControl::command(Order next)
     order = next;
     statusEnd.stop();
     status->setText(fillText(LoadText(1287), {doneText(order)}));
-    for (const LockCommands::Command& command : commands)
-        app.lockCommands.QueueLockRequest(command);
+    for (const LockCommands::Command& command : batch)
+        commands.QueueLockRequest(command);
     EnableControls();
 }
 
@@ -252,7 +254,7 @@ void CCarControl::finish()
 void CCarControl::EnableControls()
 {
     for (QPushButton* button : {sealButton, unsealButton})
-        button->setEnabled(!app.lockCommands.isRunning());
+        button->setEnabled(!commands.isRunning());
 }
 
 void CCarControl::showFailures(const QStringList& lines)

@@ -5,6 +5,7 @@
 #include <QTimer>
 
 #include "program/live/vehicle_check_list.h"
+#include "program/state/lock_commands.h"
 #include "program/views/popup_window.h"
 
 class QLabel;
@@ -18,7 +19,8 @@ class CCarControl : public PopupWindow
     Q_OBJECT
 
 public:
-    CCarControl(CDunmarrowApp& app, const VehicleList& rows, QWidget* parent, Place place);
+    CCarControl(CDunmarrowApp& app, LockCommands& commands, const VehicleList& rows, QWidget* parent,
+                Place place);
 
     /// Lists vehicles beside those that are listed. Those without locks are left out.
     void LoadVehicles(const std::vector<VideoRequest>& vehicles);
@@ -49,6 +51,7 @@ private:
     QString reason(KestriloResult result) const;
 
     CDunmarrowApp& app;
+    LockCommands& commands;
     const VehicleList& rows;
     CDlgRegionalSearchVehicles* vehicleList;
     CCheckListCtrl* lockList;

@@ -32,9 +32,11 @@ DeviceId vehicleOf(const QTreeWidgetItem* row)
 }
 } // namespace
 
-CDlgLockCtrl::CDlgLockCtrl(CDunmarrowApp& app, const VehicleList& vehicles, QWidget* parent)
+CDlgLockCtrl::CDlgLockCtrl(CDunmarrowApp& app, LockCommands& commands, const VehicleList& vehicles,
+                           QWidget* parent)
     : PopupWindow(parent),
       app(app),
+      commands(commands),
       vehicles(vehicles),
       header(new QLabel),
       list(new CCheckListCtrl),
@@ -56,7 +58,7 @@ CDlgLockCtrl::CDlgLockCtrl(CDunmarrowApp& app, const VehicleList& vehicles, QWid
     layout->addLayout(below);
 
     connect(&app.events, &EventDispatcher::lockControl, this, &CDlgLockCtrl::take);
-    connect(&app.lockCommands, &LockCommands::released, this, &CDlgLockCtrl::showResult);
+    connect(&commands, &LockCommands::released, this, &CDlgLockCtrl::showResult);
     connect(unsealButton, &QPushButton::clicked, this, &CDlgLockCtrl::unseal);
     connect(&statusEnd, &QTimer::timeout, status, &QLabel::clear);
     connect(list, &QTreeWidget::itemDoubleClicked, this,
@@ -142,7 +144,7 @@ void CDlgLockCtrl::unseal()
         const QTreeWidgetItem* item = list->topLevelItem(row);
         cards.push_back({vehicleOf(item), item->text(Card)});
     }
-    app.lockCommands.release(cards);
+    commands.release(cards);
 }
 
 void CDlgLockCtrl::showResult(const std::vector<LockCommands::Card>& cards, KestriloResult result)

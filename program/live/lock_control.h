@@ -3,6 +3,7 @@
 #include <QTimer>
 
 #include "program/state/dunmarrow_app.h"
+#include "program/state/lock_commands.h"
 #include "program/views/popup_window.h"
 #include "program/views/vehicle_list.h"
 
@@ -18,7 +19,7 @@ class CDlgLockCtrl : public PopupWindow
     Q_OBJECT
 
 public:
-    CDlgLockCtrl(CDunmarrowApp& app, const VehicleList& vehicles, QWidget* parent);
+    CDlgLockCtrl(CDunmarrowApp& app, LockCommands& commands, const VehicleList& vehicles, QWidget* parent);
 
     void ReloadTexts() override;
     void ResetContent() override;
@@ -37,6 +38,7 @@ private:
     QTreeWidgetItem* rowOf(const DeviceId& vehicle) const;
 
     CDunmarrowApp& app;
+    LockCommands& commands;
     const VehicleList& vehicles;
     QLabel* header;
     CCheckListCtrl* list;

@@ -167,7 +167,7 @@ void CPagePreview::OnShowPage(bool shown)
 
 void CPagePreview::ClosePage()
 {
-    windows->closeAll();
+    windows->end();
     bottomPane->FinishSlide();
     leftPane->tree().endTalk();
     frame->grid().StopAllVideo();

@@ -19,6 +19,8 @@ public:
     CLeftPreview& left() { return *leftPane; }
     CChildPreview& middle() { return *frame; }
     CBottomPreview& bottom() { return *bottomPane; }
+    /// Shows the vehicles that wait to be unsealed, or hides them.
+    void ToggleLockControl() { windows->ToggleLockControl(); }
 
     bool HasOpenVideo() const override { return frame->grid().HasIdleVideo(); }
     void StopAllVideo() override { frame->grid().StopIdleVideo(); }

@@ -252,6 +252,8 @@ void CDlgSMS::showResult(const std::vector<VideoRequest>& failed)
     constexpr size_t mostNames = 50;
     progress->hide();
     sendButton->setText(LoadText(1052));
+    if (!isVisible())
+        app.ShowNote(NoteKind::Notice, LoadText(249) + u'\n' + LoadText(failed.empty() ? 1057 : 1056));
     if (failed.empty())
         return tell(LoadText(1057), Theme::Look::Status);
     QString list;

@@ -8,13 +8,14 @@ VehicleWindows::VehicleWindows(CDunmarrowApp& app, CDeviceTreeCtrl& tree, const 
     : QObject(parent),
       app(app),
       vehicles(vehicles),
+      commands(app.library),
       message(new CDlgSMSAndRegionalSearchVehicles(app, vehicles,
                                                    CDlgSMSAndRegionalSearchVehicles::Mode::Message, parent)),
       search(new CDlgSMSAndRegionalSearchVehicles(app, vehicles,
                                                   CDlgSMSAndRegionalSearchVehicles::Mode::Search, parent)),
-      locks(new CCarControl(app, vehicles, parent, CCuDialog::Place::Window)),
+      locks(new CCarControl(app, commands, vehicles, parent, CCuDialog::Place::Window)),
       info(new CDlgCarInfo(app, parent)),
-      waiting(new CDlgLockCtrl(app, vehicles, parent))
+      waiting(new CDlgLockCtrl(app, commands, vehicles, parent))
 {
     connect(&tree, &CDeviceTreeCtrl::writeToVehicle, this, [this](const VideoRequest& vehicle) {
         message->SetTargetVehicle(vehicle);
@@ -35,8 +36,6 @@ VehicleWindows::VehicleWindows(CDunmarrowApp& app, CDeviceTreeCtrl& tree, const 
         info->present();
     });
     connect(&tree, &CDeviceTreeCtrl::vehiclesTicked, this, &VehicleWindows::followTicks);
-    connect(&app, &CDunmarrowApp::lockControlToggled, waiting,
-            [this] { waiting->isVisible() ? void(waiting->close()) : waiting->present(); });
 }
 
 /// Who ticks vehicles in the tree while a window for several is open means them too.
@@ -69,4 +68,15 @@ void VehicleWindows::closeAll()
 {
     for (PopupWindow* window : std::initializer_list<PopupWindow*>{message, search, locks, info, waiting})
         window->close();
+}
+
+void VehicleWindows::ToggleLockControl()
+{
+    waiting->isVisible() ? void(waiting->close()) : waiting->present();
+}
+
+void VehicleWindows::end()
+{
+    closeAll();
+    commands.clear();
 }

@@ -10,6 +10,7 @@
 #include "program/controls/png_button.h"
 #include "program/controls/texts.h"
 #include "program/controls/window_messages.h"
+#include "program/live/page_preview.h"
 #include "program/live/popup_video.h"
 #include "program/pages.h"
 #include "program/shell/about.h"
@@ -148,7 +149,7 @@ void CMainFrame::onToolBar(CToolBarDlg::Command command)
         localParam->present();
         break;
     case CToolBarDlg::LockControl:
-        app.ToggleLockControl();
+        static_cast<CPagePreview*>(view->page(CPage::Live))->ToggleLockControl();
         break;
     case CToolBarDlg::FuelTheft:
         showMessage(LoadText(1403), toolBar->button(command)->text(), MessageKind::Notice);

@@ -31,7 +31,6 @@ CDunmarrowApp::CDunmarrowApp()
       videos(library),
       recorder(devices, settings, videos, log),
       locks(events, settings),
-      lockCommands(library),
       map(settings, GisMapServerAddressVerifyW),
       initialQuery(*this),
       editions(ReadFactoryConfig())
@@ -122,7 +121,6 @@ void CDunmarrowApp::SignOut()
         log.AddOperationLog(LogType::Operation, LoadText(229), LoadText(235));
     initialQuery.stop();
     recorder.stop();
-    lockCommands.clear();
     CancelWaitting(library);
     logout.start(
         [&library = library] {

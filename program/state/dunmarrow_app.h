@@ -11,7 +11,6 @@
 #include "program/state/event_dispatcher.h"
 #include "program/state/fleet_state.h"
 #include "program/state/initial_query.h"
-#include "program/state/lock_commands.h"
 #include "program/state/map_choice.h"
 #include "program/state/notification_intake.h"
 #include "program/state/operation_log.h"
@@ -81,7 +80,6 @@ public:
     CVideoManage videos; ///< live streams
     AlarmRecorder recorder;
     VehicleLocks locks;
-    LockCommands lockCommands;
     MapChoice map;
     InitialQuery initialQuery;
 
@@ -102,9 +100,6 @@ public:
     /// Shows cameras 1 to 4 of a vehicle, as bits, in a window of their own.
     void ShowPopupVideo(const DeviceId& vehicle, int channels) { emit popupVideo(vehicle, channels); }
 
-    /// Shows the vehicles that wait to be unsealed, or hides them.
-    void ToggleLockControl() { emit lockControlToggled(); }
-
     /// Back to the login window.
     void SwitchUser() { emit userSwitched(); }
     /// Ends the session and forgets everything that came with it; the windows empty themselves.
@@ -113,7 +108,6 @@ public:
 signals:
     void note(NoteKind kind, const QString& text);
     void popupVideo(const DeviceId& vehicle, int channels);
-    void lockControlToggled();
     void userSwitched();
     void signedOut();
     /// Everything that depends on them follows by itself.

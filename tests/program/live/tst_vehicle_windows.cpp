@@ -373,7 +373,7 @@ void VehicleWindowsTest::unsealsByCard()
     const QString failure = fillText(LoadText(1359), {live.platform.devices()[8].card(), 1});
     QTRY_VERIFY(Page::shows(window, failure));
     QCOMPARE(list->topLevelItemCount(), 1);
-    live.app.ToggleLockControl();
+    live.page->ToggleLockControl();
     QVERIFY(!window->isVisible());
 }
 
