@@ -247,7 +247,7 @@ void CDeviceTreeCtrl::writeToChecked(const QModelIndex& group)
 void CDeviceTreeCtrl::addDeviceCommands(QMenu& menu, const VideoRequest& device)
 {
     if (device.may(DeviceRight::SetUp))
-        add(menu, 219);
+        add(menu, 219, [this, device] { app.SetUpDevice(device); });
     if (device.may(DeviceRight::Talk)) {
         const bool isTalking = talk.partner().PUID == device.PUID;
         addSwitch(menu, 212, isTalking,

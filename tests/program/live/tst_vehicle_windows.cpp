@@ -167,7 +167,6 @@ void VehicleWindowsTest::writesToAGroup()
     Page live;
     const std::vector<VideoRequest> group = live.vehicles();
     QVERIFY(group.size() > 4);
-    live.platform.reply("PUMessage", {.document = QByteArray()});
     emit live.tree().writeToVehicles(group);
     auto window = visible<CDlgSMSAndRegionalSearchVehicles>();
     QVERIFY(window);
