@@ -33,7 +33,7 @@ public:
           mapObjects(fleet),
           wall(fleet),
           depot(fleet),
-          locks(fleet),
+          locks(fleet, options.tankers),
           firmware(fleet),
           settings(fleet, firmware),
           queries(fleet, settings, mapObjects, history, wall, depot, locks, ports),

@@ -6,15 +6,14 @@ namespace demo {
 
 using namespace Qt::StringLiterals;
 
-int Locks::rightsOf(const Account& account, const Device& device)
+int Locks::rightsOf(const Account& account, int device) const
 {
-    return demo::rightsOf(account) & ~(device.lockHabit == LockHabit::StaysSealed ? Right::Unseal : 0);
+    return demo::rightsOf(account) & ~(has(device, Habit::StaysSealed) ? Right::Unseal : 0);
 }
 
 bool Locks::neverAnswers(const QByteArray& command, int vehicle) const
 {
-    return vehicle >= 0 && command.startsWith("LkCtrlCMD") &&
-           fleet.devices()[size_t(vehicle)].lockHabit == LockHabit::NeverAnswers;
+    return command.startsWith("LkCtrlCMD") && has(vehicle, Habit::NeverAnswers);
 }
 
 std::optional<Answer> Locks::command(const QByteArray& command, int vehicle, const Values& values,
@@ -39,10 +38,9 @@ std::optional<Answer> Locks::command(const QByteArray& command, int vehicle, con
 Answer Locks::set(int vehicle, const QString& chosen, bool sealed, const Account& account)
 {
     constexpr int noRight = 4;
-    const Device& device = fleet.devices()[size_t(vehicle)];
-    if (!device.hasLocks || device.lockHabit == LockHabit::Refuses)
+    if (!fleet.devices()[size_t(vehicle)].hasLocks || has(vehicle, Habit::Refuses))
         return Answer::refusal(1);
-    if (!(rightsOf(account, device) & (sealed ? Right::Seal : Right::Unseal)))
+    if (!(rightsOf(account, vehicle) & (sealed ? Right::Seal : Right::Unseal)))
         return Answer::refusal(noRight);
     std::array<bool, 12>& locks = fleet.state(vehicle).sealed;
     for (size_t i = 0; i < std::min(size_t(chosen.size()), locks.size()); ++i) {
@@ -59,8 +57,7 @@ Answer Locks::release(const QStringList& vehicles, const Account& account)
     Answer result;
     for (const QString& PUID : vehicles) {
         const int vehicle = fleet.find(PUID);
-        const bool hears = vehicle >= 0 && fleet.state(vehicle).onLine &&
-                           fleet.devices()[size_t(vehicle)].lockHabit != LockHabit::NeverAnswers;
+        const bool hears = vehicle >= 0 && fleet.state(vehicle).onLine && !has(vehicle, Habit::NeverAnswers);
         const Answer one = hears ? set(vehicle, all, false, account) : Answer::refusal(1);
         if (one.code != 0)
             result = one; // the others are unsealed all the same

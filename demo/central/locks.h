@@ -8,17 +8,18 @@
 
 namespace demo {
 
-/// The electronic locks of vehicles: who may seal and unseal them, and how they obey.
+/// The electronic locks of vehicles: who may seal and unseal them, and how they obey. Of tankers, the ninth
+/// refuses, the tenth never answers, and nobody may unseal the eleventh.
 class Locks
 {
 public:
-    explicit Locks(Fleet& fleet) : fleet(fleet) {}
+    Locks(Fleet& fleet, bool tankers) : fleet(fleet), tankers(tankers) {}
 
     /// Told after every change, so that the vehicle can report it.
     std::function<void(int vehicle)> changed;
 
     /// What a user may do with a device.
-    static int rightsOf(const Account& account, const Device& device);
+    int rightsOf(const Account& account, int device) const;
     /// A command to the locks of a vehicle on line; nothing when it is another one.
     std::optional<Answer> command(const QByteArray& command, int vehicle, const Values& values,
                                   const Account& account);
@@ -28,10 +29,19 @@ public:
     Answer release(const QStringList& vehicles, const Account& account);
 
 private:
+    /// That only one tanker has, by its index.
+    enum class Habit
+    {
+        Refuses = 8,
+        NeverAnswers,
+        StaysSealed
+    };
+    bool has(int vehicle, Habit habit) const { return tankers && vehicle == int(habit); }
     Answer set(int vehicle, const QString& chosen, bool sealed, const Account& account);
     Answer equipment(int vehicle) const;
 
     Fleet& fleet;
+    const bool tankers;
     QHash<int, std::pair<QStringList, QStringList>> lockSets; ///< by vehicle: in use, and their ids
 };
 

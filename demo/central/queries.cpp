@@ -163,7 +163,7 @@ void Queries::addDevice(XmlText& list, int index, const Account& account) const
             .element("PUName", device.name)
             .element("GUType", type)
             .element("HasDome", dome)
-            .element("UserRight", Locks::rightsOf(account, device))
+            .element("UserRight", locks.rightsOf(account, index))
             .element("Reserve1", 4 - account.level)
             .element("WndModeID", 0)
             .element("State", fleet.state(index).onLine)

@@ -72,8 +72,6 @@ void Fleet::addVehicle(int index, quint32 seed, bool isTanker)
     // 7919 and 90,000 have no common factor: no plate comes twice.
     device.name = u"岭A·%1"_s.arg(10000 + (quint64(index) * 7919 + seed * 31) % 90000);
     device.hasLocks = isTanker || device.area == 1;
-    if (isTanker && index >= 8 && index <= 10)
-        device.lockHabit = LockHabit(index - 7);
     device.driver = personName(random);
     device.phone = u"199%1"_s.arg(random.bounded(100'000'000), 8, 10, QLatin1Char('0'));
 

@@ -37,15 +37,6 @@ struct Channel
     int number() const { return GUID.right(2).toInt(); }
 };
 
-/// How the electronic locks of a vehicle take commands.
-enum class LockHabit
-{
-    Obeys,
-    Refuses,
-    NeverAnswers,
-    StaysSealed ///< nobody has the right to unseal them
-};
-
 /// What never changes about a device.
 struct DEMO_EXPORT Device
 {
@@ -54,7 +45,6 @@ struct DEMO_EXPORT Device
     int area = 0;
     bool isVehicle = true;
     bool hasLocks = false;
-    LockHabit lockHabit = LockHabit::Obeys;
     QString driver;
     QString phone;
     std::vector<Channel> channels; ///< cameras first
@@ -87,8 +77,7 @@ struct DeviceState
 class Fleet
 {
 public:
-    /// At least one vehicle. All of them have electronic locks, or those of one area. Of tankers, the ninth
-    /// refuses to be sealed or unsealed, the tenth never answers, the eleventh stays sealed.
+    /// At least one vehicle. All of them have electronic locks, or those of one area.
     Fleet(int vehicles, quint32 seed, bool tankers);
 
     const std::vector<Domain>& domains() const { return allDomains; } ///< the platform's own first

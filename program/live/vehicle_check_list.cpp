@@ -1,5 +1,7 @@
 #include "program/live/vehicle_check_list.h"
 
+#include <QSignalBlocker>
+
 #include "program/controls/empty_note.h"
 #include "program/controls/spreadsheet.h"
 #include "program/controls/texts.h"
@@ -24,6 +26,7 @@ void CDlgRegionalSearchVehicles::AddVehicleRows(const std::vector<VehicleList::S
     for (const VehicleList::SearchRow& row : rows)
         texts.push_back(QStringList(QString::number(GetRowCount() + int(texts.size()) + 1)) + row.texts);
     const QList<QTreeWidgetItem*> added = addRows(texts, true);
+    const QSignalBlocker unchanged(this); // ids are no ticks
     for (qsizetype i = 0; i < added.size(); ++i)
         added[i]->setData(0, Qt::UserRole, rows[size_t(i)].vehicle.text());
 }

@@ -1,6 +1,8 @@
 #include "program/state/lock_commands.h"
 
-#include "support/codec/platform_message.h"
+#include <QUrl>
+
+using namespace Qt::StringLiterals;
 
 void LockCommands::QueueLockRequest(const Command& command)
 {
@@ -41,11 +43,12 @@ void LockCommands::releaseNext()
     cards.erase(cards.begin(), end);
     if (batch.empty())
         return;
-    QueryText text;
+    QStringList pairs;
     for (const Card& card : batch)
-        text.add("PUID", card.vehicle.text()).add("ICCardID", card.ICCardID);
+        pairs.append(u"PUID="_s + card.vehicle.text() + u"&ICCardID="_s +
+                     QString::fromLatin1(QUrl::toPercentEncoding(card.ICCardID)));
     releasing.start(
-        [&library = library, text = QString::fromUtf8(text.text())] { return BatchCMDUNLock(library, text); },
+        [&library = library, request = pairs.join(u'&')] { return BatchCMDUNLock(library, request); },
         [this, batch](KestriloResult result) {
             releaseNext();
             emit released(batch, result);
