@@ -88,6 +88,7 @@ void visitEverything(Tour& tour, const QStringList& names)
         visit(stops);
         visit(livePageStops);
         visit(fleetStops);
+        visit(vehicleStops);
         visit(mapToolStops);
         visit(settingsStops);
         visit(steeringStops);

@@ -63,6 +63,7 @@ extern const std::vector<Stop> loginStops;
 extern const std::vector<Stop> stops;
 extern const std::vector<Stop> livePageStops;
 extern const std::vector<Stop> fleetStops;
+extern const std::vector<Stop> vehicleStops;
 extern const std::vector<Stop> mapToolStops;
 extern const std::vector<Stop> settingsStops;
 extern const std::vector<Stop> steeringStops;
