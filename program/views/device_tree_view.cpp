@@ -116,4 +116,3 @@ void DeviceTreeView::CheckAgain()
     }
     checkingAgain = false;
 }
-
