@@ -34,8 +34,10 @@ public:
     /// The mouse at a place of the map, a few pixels beside it.
     void moveTo(const PointD& place, Qt::MouseButtons buttons = {}, int beside = 3)
     {
-        OnMouseMove({pixel(place) + QPoint(beside, beside), buttons, {}});
-        OnMouseMove({pixel(GetCoordProvider().GetCoord()), buttons, {}}); // where the pointer is now
+        const QPoint mouse = pixel(place) + QPoint(beside, beside);
+        MovePointer(mouse); // else the real one is elsewhere, and heard of
+        OnMouseMove({mouse, buttons, {}});
+        OnMouseMove({pixel(GetCoordProvider().GetCoord()), buttons, {}}); // it may have been caught
     }
     void press(const PointD& place, int beside = 3)
     {
@@ -87,8 +89,8 @@ void edit(Tour& tour)
         window.moveTo({2600, 1300}, {}, 0);
     }
     only(SNAP_PERPENDICULAR);
-    window.click({3000, 1700}, 0);
-    window.moveTo({2040, 1230});
+    window.click({3000, 1000}, 0);
+    window.moveTo({2036, 1214});
     window.picture(u"perpendicular"_s);
     window.GetCurToolObject()->Clear();
 

@@ -15,11 +15,14 @@ void CSnapManager::Draw(QPainter& painter) const
     painter.setRenderHint(QPainter::Antialiasing);
     painter.setBrush(Qt::NoBrush);
     // The light rim makes marks clear on streets and satellite pictures.
-    const auto draw = [&](const QPainterPath& path, double width, Qt::PenStyle style = Qt::SolidLine) {
-        painter.setPen(QPen(rim, (width + 2) * pixel, Qt::SolidLine, Qt::FlatCap, Qt::MiterJoin));
-        painter.drawPath(path);
-        painter.setPen(QPen(orange, width * pixel, style, Qt::FlatCap, Qt::MiterJoin));
-        painter.drawPath(path);
+    const auto draw = [&](const QPainterPath& path, double width, bool dashed = false) {
+        for (const auto& [color, line] : {std::pair(rim, width + 2), {orange, width}}) {
+            QPen pen(color, line * pixel, Qt::SolidLine, Qt::FlatCap, Qt::MiterJoin);
+            if (dashed)
+                pen.setDashPattern({6 / line, 4 / line}); // counted in widths of the line
+            painter.setPen(pen);
+            painter.drawPath(path);
+        }
     };
     const auto lines = [](std::initializer_list<QLineF> all) {
         QPainterPath path;
@@ -56,7 +59,7 @@ void CSnapManager::Draw(QPainter& painter) const
         const QPointF at = map.PJtoDev(held->point);
         for (const SnapSegment& segment : held->segments) {
             if (segment.IsTracking()) {
-                draw(lines({{map.PJtoDev(segment.a), map.PJtoDev(segment.b)}}), 1, Qt::DotLine);
+                draw(lines({{map.PJtoDev(segment.a), map.PJtoDev(segment.b)}}), 1.5, true);
                 const QPointF from = map.PJtoDev(segment.c), across(size, 0), beside(0, 3 * pixel);
                 if (segment.kind == SnapSegment::Perpendicular)
                     draw(rightAngle(from), 2);
