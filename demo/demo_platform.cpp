@@ -33,13 +33,13 @@ public:
           depot(fleet),
           firmware(fleet),
           settings(fleet, firmware),
+          cameras(options.pictureHeight),
+          liveCameras(fleet, depot, settings, domes, cameras),
           queries(fleet, settings, mapObjects, history, wall, depot, ports),
           central(queries, history, script),
           alarms(fleet, central, past, depot),
           upgrades(fleet, firmware, central, alarms, ports),
-          commands(fleet, central, alarms, past, settings, domes, wall, depot, upgrades, script),
-          cameras(options.pictureHeight),
-          liveCameras(fleet, depot, settings, domes, cameras),
+          commands(fleet, central, alarms, past, settings, domes, liveCameras, wall, depot, upgrades, script),
           media(fleet, central, liveCameras, script, ports),
           storage(fleet, past, central, cameras, script),
           map(script)
@@ -102,14 +102,14 @@ public:
     Firmware firmware;
     DeviceSettings settings;
     Domes domes;
+    Cameras cameras;
+    LiveCameras liveCameras;
     Queries queries;
     Central central;
     Alarms alarms;
     FileServer files;
     Upgrades upgrades;
     DeviceCommands commands;
-    Cameras cameras;
-    LiveCameras liveCameras;
     MediaServer media;
     StorageServer storage;
     MapServer map;
