@@ -72,6 +72,7 @@ void CVideoSetDlg::ShowCamera(const VideoRequest& channel)
 void CVideoSetDlg::showEvent(QShowEvent* event)
 {
     CCuDialog::showEvent(event);
+    setReady(false);
     read();
 }
 

@@ -27,6 +27,7 @@ CPreviewCDlg::CPreviewCDlg(QWidget* liveWindow)
     closer->SetPngImage(u"ZOOMAdd.png"_s);
     wider->SetPngImage(u"ZOOMSub.png"_s);
     slider->setRange(0, 90);
+    slider->setPageStep(1);
 
     auto strip = new QHBoxLayout;
     strip->setSpacing(0);

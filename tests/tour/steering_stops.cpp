@@ -78,7 +78,10 @@ void plans(Tour& tour)
 
     tour.find<CToolBarDlg>()->button(CToolBarDlg::Settings)->click();
     auto window = tour.find<CPageLocalParam>();
-    window->SelectPage(window->findChild<CPreProject*>());
+    auto page = window->findChild<CPreProject*>();
+    window->SelectPage(page);
+    auto steps = page->findChildren<QTreeWidget*>().last();
+    steps->setCurrentItem(steps->topLevelItem(1));
     tour.picture(u"settings-plans"_s, window);
     tour.pictureOfPopup(u"settings-plan-step"_s, [&] { buttonOf<QPushButton>(window, 629)->click(); });
     window->close();

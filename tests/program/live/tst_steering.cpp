@@ -56,7 +56,7 @@ CPngButton* buttonOf(const QWidget& window, quint32 tip)
     }
     return nullptr;
 }
-constexpr quint32 upTip = 332, scanTip = 335;
+constexpr quint32 upTip = 332, scanTip = 335, rightTip = 336;
 } // namespace
 
 class SteeringTest : public Test
@@ -69,6 +69,7 @@ private slots:
         Theme::apply();
         Clock::advance(1ms); // threads look at the clock often from now on
     }
+    void aCameraTurnsAndComesBack();
     void aCameraStopsHoweverThePressEnds_data();
     void aCameraStopsHoweverThePressEnds();
     void stopsArriveWhenThePlatformComesBack();
@@ -81,6 +82,28 @@ private slots:
     void theZoomFrameIsWhatTheWindowShows();
     void coloursAreTheCamerasOwn();
 };
+
+void SteeringTest::aCameraTurnsAndComesBack()
+{
+    Client client;
+    const std::vector<VideoRequest> all = camerasOnLine(client.app);
+    const auto dome = std::ranges::find_if(all, &CameraControl::isMovable);
+    QVERIFY(dome != all.end());
+    const QString id = dome->GUID.text();
+    const auto view = [&] { return client.platform.cameraView(id); };
+    const QRectF home = view();
+
+    CPtzDlg pad(client.app);
+    pad.show();
+    pad.ShowCamera(*dome);
+    QTest::mousePress(buttonOf(pad, rightTip), Qt::LeftButton);
+    QTRY_VERIFY(view() != home && client.platform.movingCameras() == QStringList{id});
+    QTest::mouseRelease(buttonOf(pad, rightTip), Qt::LeftButton);
+    QTRY_VERIFY(client.platform.movingCameras().isEmpty());
+    QVERIFY(view() != home);
+    client.app.cameras.send({*dome, u"ControlPTZ"_s, 50, u"GOTO_PRESET"_s, u"1"_s});
+    QTRY_COMPARE(view(), home);
+}
 
 void SteeringTest::aCameraStopsHoweverThePressEnds_data()
 {
