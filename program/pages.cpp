@@ -8,6 +8,8 @@
 #include "program/alarmlog/log_local.h"
 #include "program/alarmlog/log_user.h"
 #include "program/alarmlog/page_local_param.h"
+#include "program/devconfig/page_remote_param.h"
+#include "program/devconfig/record_pages.h"
 #include "program/live/page_preview.h"
 #include "program/playback/page_pic_playback.h"
 #include "program/playback/page_playback.h"
@@ -62,4 +64,12 @@ void addSettingsPages(CPageLocalParam& window, CDunmarrowApp& app)
     window.addPage(devices, 481, nullptr);
     window.addPage(plans, 483, nullptr);
     window.addPage(fuel, 1150, nullptr);
+}
+
+void addDevicePages(CPageRemoteParam& window, CDunmarrowApp& app)
+{
+    constexpr quint32 record = 739;
+    window.addPage(record, new CRecordParam(app));
+    window.addPage(record, new CRecordSchedule(app));
+    window.addPage(record, new CRecordMainStream(app));
 }
