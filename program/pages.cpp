@@ -8,6 +8,11 @@
 #include "program/alarmlog/log_local.h"
 #include "program/alarmlog/log_user.h"
 #include "program/alarmlog/page_local_param.h"
+#include "program/devconfig/alarm_io.h"
+#include "program/devconfig/device_hdd.h"
+#include "program/devconfig/device_ptz.h"
+#include "program/devconfig/network_base.h"
+#include "program/devconfig/network_pages.h"
 #include "program/devconfig/page_remote_param.h"
 #include "program/devconfig/record_pages.h"
 #include "program/live/page_preview.h"
@@ -68,8 +73,17 @@ void addSettingsPages(CPageLocalParam& window, CDunmarrowApp& app)
 
 void addDevicePages(CPageRemoteParam& window, CDunmarrowApp& app)
 {
-    constexpr quint32 record = 739;
+    constexpr quint32 record = 739, network = 743, alarms = 750, device = 753;
     window.addPage(record, new CRecordParam(app));
     window.addPage(record, new CRecordSchedule(app));
     window.addPage(record, new CRecordMainStream(app));
+    window.addPage(network, new CNetworkBase(app));
+    window.addPage(network, new CNetworkSubStream(app));
+    window.addPage(network, new CNetworkEmail(app));
+    window.addPage(network, new CNetworkMobile(app));
+    window.addPage(network, new CNetworkPlat(app));
+    window.addPage(network, new CNetworkDdns(app));
+    window.addPage(alarms, new CAlarmIO(app));
+    window.addPage(device, new CDeviceHDD(app));
+    window.addPage(device, new CDevicePTZ(app));
 }
