@@ -11,8 +11,10 @@
 #include "demo/central/device_commands.h"
 #include "demo/central/liveliness.h"
 #include "demo/central/map_objects.h"
+#include "demo/firmware/file_server.h"
 #include "demo/map/map_server.h"
 #include "demo/media/media_server.h"
+#include "demo/settings/device_settings.h"
 #include "demo/storage/storage_server.h"
 
 using namespace demo;
@@ -29,18 +31,25 @@ public:
           mapObjects(fleet),
           wall(fleet),
           depot(fleet),
-          queries(fleet, mapObjects, history, wall, depot, ports),
+          firmware(fleet),
+          settings(fleet, firmware),
+          queries(fleet, settings, mapObjects, history, wall, depot, ports),
           central(queries, history, script),
           alarms(fleet, central, past, depot),
-          commands(fleet, central, alarms, past, wall, depot, script),
+          upgrades(fleet, firmware, central, alarms, ports),
+          commands(fleet, central, alarms, past, settings, domes, wall, depot, upgrades, script),
           cameras(options.pictureHeight),
-          media(fleet, central, depot, cameras, script, ports),
+          liveCameras(fleet, depot, settings, domes, cameras),
+          media(fleet, central, liveCameras, script, ports),
           storage(fleet, past, central, cameras, script),
           map(script)
     {
         drives.spread(fleet);
+        queries.bringOnLine = [this](int device) { alarms.raise(device, AlarmTypes::onLine, true, "000"); };
         if (options.lively)
-            liveliness.emplace(fleet, drives, central, alarms, options.seed);
+            liveliness.emplace(fleet, settings, drives, central, alarms, options.seed);
+        if (options.firmwareServer && files.start())
+            ports.files = files.port();
         if (options.port != 0) {
             ports.session = options.port;
             listening = listen();
@@ -90,11 +99,17 @@ public:
     MapObjects mapObjects;
     TvWall wall;
     Depot depot;
+    Firmware firmware;
+    DeviceSettings settings;
+    Domes domes;
     Queries queries;
     Central central;
     Alarms alarms;
+    FileServer files;
+    Upgrades upgrades;
     DeviceCommands commands;
     Cameras cameras;
+    LiveCameras liveCameras;
     MediaServer media;
     StorageServer storage;
     MapServer map;
@@ -283,6 +298,17 @@ void DemoPlatform::stallStreams(bool stalled)
     thread->run([=](Servers& platform) { platform.media.stalled = stalled; });
 }
 
+QStringList DemoPlatform::movingCameras() const
+{
+    return thread->run([](Servers& platform) { return platform.domes.moving(); });
+}
+
+QRectF DemoPlatform::cameraView(const QString& GUID) const
+{
+    return thread->run(
+        [&](Servers& platform) { return platform.domes.motionOf(GUID).at(Motion::Clock::now()).part(); });
+}
+
 void DemoPlatform::sendRawMedia(const QByteArray& bytes)
 {
     thread->run([&](Servers& platform) { platform.media.sendRaw(bytes); });
@@ -316,6 +342,26 @@ void DemoPlatform::stallRecordings(bool stalled, const QString& GUID)
 void DemoPlatform::cutRecordings()
 {
     thread->run([](Servers& platform) { platform.storage.cut(); });
+}
+
+QString DemoPlatform::firmwareVersion(int device) const
+{
+    return thread->run([=](Servers& platform) { return platform.firmware.version(device); });
+}
+
+QString DemoPlatform::firmwareType(int device) const
+{
+    return thread->run([=](Servers& platform) { return platform.firmware.type(device); });
+}
+
+void DemoPlatform::setFirmwarePace(int bytesPerSecond)
+{
+    thread->run([=](Servers& platform) { platform.upgrades.bytesPerSecond = bytesPerSecond; });
+}
+
+void DemoPlatform::stopFirmwareServer()
+{
+    thread->run([](Servers& platform) { platform.files.stop(); });
 }
 
 demo::WallWindow DemoPlatform::wallWindow(int monitor, int window) const
