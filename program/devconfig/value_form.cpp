@@ -216,7 +216,12 @@ CNumEdit* ValueForm::addNumber(quint32 name, const Place<qint64>& value)
     CNumEdit* edit = addEdit(name);
     const auto [show, take] = changes(
         value, [edit](qint64 number) { edit->setText(QString::number(number)); },
-        [edit] { return edit->text().toLongLong(); });
+        // An empty field is no number: the value stays.
+        [edit, value] {
+            if (edit->text().isEmpty())
+                edit->setText(QString::number(value.get()));
+            return edit->text().toLongLong();
+        });
     addValue(show, take);
     return edit;
 }
