@@ -89,6 +89,7 @@ void visitEverything(Tour& tour, const QStringList& names)
         visit(livePageStops);
         visit(mapToolStops);
         visit(settingsStops);
+        visit(deviceStops);
         visit(playbackStops);
         visit(mapStoreStops);
         visit(libraryStops);

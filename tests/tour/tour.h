@@ -64,6 +64,7 @@ extern const std::vector<Stop> stops;
 extern const std::vector<Stop> livePageStops;
 extern const std::vector<Stop> mapToolStops;
 extern const std::vector<Stop> settingsStops;
+extern const std::vector<Stop> deviceStops;
 extern const std::vector<Stop> playbackStops;
 extern const std::vector<Stop> mapStoreStops;
 extern const std::vector<Stop> libraryStops;
