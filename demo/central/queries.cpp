@@ -162,7 +162,7 @@ void Queries::addDevice(XmlText& list, int index, const Account& account) const
             .element("GUType", type)
             .element("HasDome", dome)
             .element("UserRight", rightsOf(account))
-            .element("Reserve1", 4 - account.level)
+            .element("Reserve1", dome ? 4 - account.level : 0)
             .element("WndModeID", 0)
             .element("State", fleet.state(index).onLine)
             .close("GU");

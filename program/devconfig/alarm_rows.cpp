@@ -47,7 +47,8 @@ void RecordingRows::enableRows()
     boxes->setEnabled(isEnabled && record->isChecked());
 }
 
-void addAlarmOutputs(ValueForm& form, std::function<int()> count, std::function<AlarmOutputs&()> outputs)
+TickBoxes* addAlarmOutputs(ValueForm& form, std::function<int()> count,
+                           std::function<AlarmOutputs&()> outputs)
 {
     constexpr quint32 alarmOutputs = 1002;
     auto boxes = new TickBoxes(form);
@@ -74,4 +75,5 @@ void addAlarmOutputs(ValueForm& form, std::function<int()> count, std::function<
                     outputs()[i] = boxes->ticked() & (1U << i) ? 1 : 0;
             }
         });
+    return boxes;
 }

@@ -40,4 +40,5 @@ private:
 
 /// Adds the alarm outputs that are switched when something happens. A device with only one has nothing to
 /// choose.
-void addAlarmOutputs(ValueForm& form, std::function<int()> count, std::function<AlarmOutputs&()> outputs);
+TickBoxes* addAlarmOutputs(ValueForm& form, std::function<int()> count,
+                           std::function<AlarmOutputs&()> outputs);

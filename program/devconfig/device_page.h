@@ -138,6 +138,10 @@ protected:
 
     void beginRead() override
     {
+        if (!get) {
+            values = stored = {};
+            return readEnded(KestriloResult::Ok);
+        }
         const Get ask = request();
         if (!ask)
             return readEnded(KestriloResult::Failed);
@@ -159,11 +163,14 @@ protected:
     void keepSent() override { before = std::exchange(stored, values); }
     void takeBackSent() override { stored = before; }
 
+    /// As the device holds them.
+    const Param& held() const { return stored; }
+
     Param values{}; ///< as the operator wants them, after takeValues()
     Get get;
 
 private:
     Set set;
-    Param stored{}; ///< as the device holds them
+    Param stored{};
     Param before{}; ///< the same, before the last Set
 };

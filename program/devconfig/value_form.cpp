@@ -70,16 +70,19 @@ Entries withUnit(std::initializer_list<int> numbers, quint32 unit)
     });
 }
 
-ValueForm::ValueForm() : grid(makeGrid(this))
+ValueForm::ValueForm()
+    : sides(new QHBoxLayout(this)), left(new QVBoxLayout), rowsOfAll(makeGrid()), grid(rowsOfAll)
 {
-    grid->setContentsMargins(0, 0, 0, 0);
+    sides->setContentsMargins(0, 0, 0, 0);
+    sides->setSpacing(24);
+    sides->addLayout(left);
+    left->addLayout(rowsOfAll);
 }
 
 void ValueForm::addGroup(quint32 name)
 {
     auto group = new QGroupBox;
-    auto outer = static_cast<QGridLayout*>(layout());
-    outer->addWidget(group, outer->rowCount(), 0, 1, -1);
+    rowsOfAll->addWidget(group, rowsOfAll->rowCount(), 0, 1, -1);
     grid = makeGrid(group);
     texts.emplace_back([group, name] { group->setTitle(LoadText(name)); });
 }
@@ -105,6 +108,12 @@ void ValueForm::addRow(quint32 name, QWidget* control, Width width)
 void ValueForm::addBeside(QWidget* control)
 {
     grid->addWidget(control, grid->rowCount() - 1, 2);
+}
+
+void ValueForm::addAside(QWidget* control)
+{
+    left->addStretch();
+    sides->addWidget(control, 1);
 }
 
 void ValueForm::setRowVisible(const QWidget* control, bool visible)
