@@ -135,6 +135,7 @@ class EveryPageTest : public Test
 private slots:
     void initTestCase() { Theme::apply(); }
     void setChangesWhatTheOperatorChanged();
+    void silentDevicesHoldUpNobody();
 };
 
 void EveryPageTest::setChangesWhatTheOperatorChanged()
@@ -165,6 +166,39 @@ void EveryPageTest::setChangesWhatTheOperatorChanged()
         qInfo() << page->title() << changes(before, heldBy(client.platform, device.PUID));
     }
     QCOMPARE(changes(othersBefore, heldBy(client.platform, other)), QStringList());
+}
+
+void EveryPageTest::silentDevicesHoldUpNobody()
+{
+    Window client;
+    const std::vector<DevicePage*> pages = client.pages();
+    const VideoRequest silent = client.cameras.front(), next = client.cameras.back();
+    client.window->OpenDevice(silent);
+    client.window->SelectPage(pages.front());
+    QTRY_VERIFY(pages.front()->canSet());
+    QStringList notes;
+    connect(&client.app, &CDunmarrowApp::note,
+            [&notes](NoteKind, const QString& text) { notes.append(text); });
+
+    // Its platform waits with the client for a device that went off line.
+    const auto& fleet = client.platform.devices();
+    const auto index = std::ranges::find(fleet, silent.PUID.text(), &demo::Device::PUID) - fleet.begin();
+    client.platform.raiseAlarm(int(index), 1);
+    QTRY_VERIFY(!client.app.devices.GetDeviceNode(silent.PUID)->device.State);
+    QVERIFY(pages.front()->save());
+    for (size_t click = 1; click <= 50; ++click) {
+        client.window->SelectPage(pages[click % pages.size()]);
+        QTest::qWait(1);
+    }
+
+    // All threads would wait ten seconds for it; the next device's page is there long before.
+    client.window->OpenDevice(next);
+    client.window->SelectPage(pages.front());
+    QTRY_VERIFY_WITH_TIMEOUT(pages.front()->canSet(), 9'000);
+    QVERIFY(notes.isEmpty());
+    // What was sent is not forgotten.
+    QTRY_COMPARE_WITH_TIMEOUT(notes.size(), 1, 30'000);
+    QVERIFY(notes.front().contains(silent.PUName));
 }
 
 QTEST_MAIN(EveryPageTest)
