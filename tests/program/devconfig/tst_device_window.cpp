@@ -40,7 +40,7 @@ struct Window : Client
     explicit Window(const QString& user = u"admin"_s) : Client({.vehicles = 4}, user)
     {
         addDevicePages(*window, app);
-        connect(&app, &CDunmarrowApp::note, [this](NoteKind, const QString& text) { notes += text; });
+        QObject::connect(&app, &CDunmarrowApp::note, [this](NoteKind, const QString& text) { notes += text; });
         window->OpenDevice(cameras.front());
     }
     template <typename Page>
@@ -48,7 +48,8 @@ struct Window : Client
     {
         const auto page = window->findChild<Page*>();
         window->SelectPage(page);
-        QTest::qWaitFor([page] { return page->canRead(); });
+        if (!QTest::qWaitFor([page] { return page->canRead(); }))
+            qWarning("The page still reads");
         return page;
     }
 
@@ -72,7 +73,7 @@ int markedCells(const MotionGrid& cells)
 }
 } // namespace
 
-class DeviceSettingsTest : public Test
+class DeviceWindowTest : public Test
 {
     Q_OBJECT
 
@@ -91,10 +92,12 @@ private slots:
     void nothingIsSetWithoutTheRight();
 };
 
-void DeviceSettingsTest::bitRatesFollowResolutionAndRate()
+void DeviceWindowTest::bitRatesFollowResolutionAndRate()
 {
-    const MainStreamParam pal, ntsc{.VideoFormat = 1}, other{.VideoFormat = 2},
-        singleRate{.DeviceType = 0x5678000000010300};
+    MainStreamParam pal, ntsc, other, singleRate;
+    ntsc.VideoFormat = 1;
+    other.VideoFormat = 2;
+    singleRate.DeviceType = 0x5678000000010300;
     const auto rates = [](const MainStreamParam& device, int resolution, int frames) {
         const BitrateRange range = mainBitrateRange(device, resolution, frames);
         return range.last < range.first ? QString()
@@ -112,7 +115,7 @@ void DeviceSettingsTest::bitRatesFollowResolutionAndRate()
     QCOMPARE(mainFrameRates(ntsc).last, 30);
 }
 
-void DeviceSettingsTest::copiesGoToTheItemsChosen()
+void DeviceWindowTest::copiesGoToTheItemsChosen()
 {
     QPushButton button;
     CChannelCopyDlg dialog({u"Front"_s, u"Rear"_s, u"Load"_s}, 1, &button);
@@ -133,7 +136,7 @@ void DeviceSettingsTest::copiesGoToTheItemsChosen()
     QCOMPARE(dialog.chosen(), std::vector<int>());
 }
 
-void DeviceSettingsTest::hoursAreMarked()
+void DeviceWindowTest::hoursAreMarked()
 {
     CCheckGroupCtrl cells(Theme::onLine);
     cells.resize(cells.sizeHint());
@@ -149,7 +152,7 @@ void DeviceSettingsTest::hoursAreMarked()
     QCOMPARE(cells.hours(), 0U);
 }
 
-void DeviceSettingsTest::cellsAreMarked()
+void DeviceWindowTest::cellsAreMarked()
 {
     const Home home;
     CDunmarrowApp app;
@@ -168,7 +171,7 @@ void DeviceSettingsTest::cellsAreMarked()
     QCOMPARE(markedCells(grid.cells()), 150);
 }
 
-void DeviceSettingsTest::coversAreDrawn()
+void DeviceWindowTest::coversAreDrawn()
 {
     const Home home;
     CDunmarrowApp app;
@@ -190,7 +193,7 @@ void DeviceSettingsTest::coversAreDrawn()
     QCOMPARE(covers.areas()[1].CoverSwitch, 1);
 }
 
-void DeviceSettingsTest::whatWasNotSentStays()
+void DeviceWindowTest::whatWasNotSentStays()
 {
     Window client;
     const auto* page = client.open<CRecordParam>();
@@ -218,7 +221,7 @@ void DeviceSettingsTest::whatWasNotSentStays()
     QCOMPARE(recording->currentIndex(), 1 - other);
 }
 
-void DeviceSettingsTest::onlyChangedNamesAreLimited()
+void DeviceWindowTest::onlyChangedNamesAreLimited()
 {
     Window client;
     client.platform.reply("GetOsdSet", {}, 0);
@@ -236,7 +239,7 @@ void DeviceSettingsTest::onlyChangedNamesAreLimited()
     QVERIFY(!page->hasFailed());
 }
 
-void DeviceSettingsTest::daysAreCopied()
+void DeviceWindowTest::daysAreCopied()
 {
     Window client;
     auto* page = client.open<CRecordSchedule>();
@@ -261,11 +264,11 @@ void DeviceSettingsTest::daysAreCopied()
     QCOMPARE(cells[0]->hours(), 0x123U);
 }
 
-void DeviceSettingsTest::failuresAreToldElsewhere()
+void DeviceWindowTest::failuresAreToldElsewhere()
 {
     Window client;
     auto* page = client.open<CRecordParam>();
-    client.platform.reply("SetRecordSet", {.code = 1, .delay = 300ms});
+    client.platform.reply("SetRecordSet", {.delay = 300ms, .code = 1});
     QVERIFY(page->save());
     QVERIFY(!page->canSet());
     client.open<CDisplayLive>();
@@ -279,7 +282,7 @@ void DeviceSettingsTest::failuresAreToldElsewhere()
     QCOMPARE(client.notes.size(), 1);
 }
 
-void DeviceSettingsTest::nothingIsSetWithoutTheRight()
+void DeviceWindowTest::nothingIsSetWithoutTheRight()
 {
     Window client(u"operator"_s);
     const auto* page = client.open<CRecordParam>();
@@ -291,5 +294,5 @@ void DeviceSettingsTest::nothingIsSetWithoutTheRight()
     QCOMPARE(answers.count, 0);
 }
 
-QTEST_MAIN(DeviceSettingsTest)
-#include "tst_device_settings.moc"
+QTEST_MAIN(DeviceWindowTest)
+#include "tst_device_window.moc"
