@@ -87,11 +87,15 @@ void visitEverything(Tour& tour, const QStringList& names)
         tour.signIn();
         visit(stops);
         visit(livePageStops);
+        visit(fleetStops);
+        visit(vehicleStops);
         visit(mapToolStops);
         visit(settingsStops);
         visit(deviceStops);
+        visit(steeringStops);
         visit(playbackStops);
         visit(mapStoreStops);
+        visit(mapEditStops);
         visit(libraryStops);
         tour.app.SwitchUser();
     }
