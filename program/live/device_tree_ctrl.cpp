@@ -71,8 +71,7 @@ void CDeviceTreeCtrl::ResetContent()
     talk.end();
     snapshots.clear();
     followed = tracked = {};
-    model.rebuild();
-    checkedItems.clear();
+    DeviceTreeView::ResetContent();
     tellLoading({});
 }
 
@@ -97,34 +96,6 @@ void CDeviceTreeCtrl::resizeEvent(QResizeEvent* event)
 {
     DeviceTreeView::resizeEvent(event);
     tellLoading(loading->text());
-}
-
-void CDeviceTreeCtrl::keepPlace()
-{
-    DeviceTreeView::keepPlace();
-    keepChecked({});
-}
-
-void CDeviceTreeCtrl::keepChecked(const QModelIndex& parent)
-{
-    for (int row = 0; row < model.rowCount(parent); ++row) {
-        const QModelIndex index = model.index(row, 0, parent);
-        const auto state = index.data(Qt::CheckStateRole).value<Qt::CheckState>();
-        if (state == Qt::Checked)
-            checkedItems.push_back(model.id(index));
-        else if (state == Qt::PartiallyChecked)
-            keepChecked(index);
-    }
-}
-
-void CDeviceTreeCtrl::CheckAgain()
-{
-    for (const DeviceId& id : std::exchange(checkedItems, {})) {
-        if (const QModelIndex index = model.find(id); index.isValid())
-            model.setData(index, Qt::Checked, Qt::CheckStateRole);
-        else if (!app.deviceTree.isComplete())
-            checkedItems.push_back(id); // for when the rest comes
-    }
 }
 
 void CDeviceTreeCtrl::restorePlace()

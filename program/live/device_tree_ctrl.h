@@ -20,9 +20,6 @@ public:
     void endTalk() { talk.end(); }
     /// What a double click or Enter does. Some desktops activate items by a single click: too easily.
     void Open(const QModelIndex& index);
-    /// After the devices were loaded anew: what was ticked before is ticked, and its vehicles are told of,
-    /// once more.
-    void CheckAgain();
     /// The user signed out.
     void ResetContent();
 
@@ -49,7 +46,6 @@ protected:
                  const QModelIndex& index) const override;
     void contextMenuEvent(QContextMenuEvent* event) override;
     void mouseReleaseEvent(QMouseEvent* event) override;
-    void keepPlace() override;
     void restorePlace() override;
 
 private:
@@ -63,7 +59,6 @@ private:
     void FollowVehicle(DeviceId vehicle, bool follow);
     void TrackVehicle(DeviceId vehicle, bool track);
 
-    void keepChecked(const QModelIndex& parent);
     void tellLoading(const QString& text);
 
     QLabel* loading; ///< over the last row: how it goes while the tree is loaded anew
@@ -72,5 +67,4 @@ private:
     DeviceId followed;                  ///< by the map
     DeviceId tracked;                   ///< its way is drawn
     std::optional<bool> checkedByClick; ///< the click has chosen vehicles for the map, or hidden them
-    std::vector<DeviceId> checkedItems; ///< without those below them, while the tree is loaded anew
 };

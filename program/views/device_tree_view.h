@@ -20,7 +20,12 @@ public:
     /// Selects a device or channel and brings it into view; one that the tree lacks changes nothing.
     void select(const DeviceId& id);
 
+    /// After the devices were loaded anew: what was checked before is checked, and told of, once more.
+    void CheckAgain();
+
     void ReloadTexts();
+    /// The user signed out.
+    void ResetContent();
 
 protected:
     virtual void keepPlace();
@@ -31,9 +36,11 @@ protected:
 
 private:
     void keepExpanded(const QModelIndex& parent);
+    void keepChecked(const QModelIndex& parent);
 
     EmptyNote* emptyNote;
     std::vector<DeviceId> expandedItems;
+    std::vector<DeviceId> checkedItems; ///< without those below them, until they are checked again
     DeviceId currentItem;
     int scrolled = 0;
 };
