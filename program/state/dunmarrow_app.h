@@ -100,6 +100,9 @@ public:
     /// Shows cameras 1 to 4 of a vehicle, as bits, in a window of their own.
     void ShowPopupVideo(const DeviceId& vehicle, int channels) { emit popupVideo(vehicle, channels); }
 
+    /// Opens the settings of a device.
+    void SetUpDevice(const VideoRequest& device) { emit deviceSetUp(device); }
+
     /// Back to the login window.
     void SwitchUser() { emit userSwitched(); }
     /// Ends the session and forgets everything that came with it; the windows empty themselves.
@@ -108,6 +111,7 @@ public:
 signals:
     void note(NoteKind kind, const QString& text);
     void popupVideo(const DeviceId& vehicle, int channels);
+    void deviceSetUp(const VideoRequest& device);
     void userSwitched();
     void signedOut();
     /// Everything that depends on them follows by itself.
