@@ -8,6 +8,7 @@
 #include "program/alarmlog/log_local.h"
 #include "program/alarmlog/log_user.h"
 #include "program/alarmlog/page_local_param.h"
+#include "program/devconfig/device_update.h"
 #include "program/live/page_preview.h"
 #include "program/playback/page_pic_playback.h"
 #include "program/playback/page_playback.h"
@@ -57,9 +58,9 @@ void addSettingsPages(CPageLocalParam& window, CDunmarrowApp& app)
     window.addPage(logs, 478, withMap(new CDlgCenterAlarm(app, CDlgCenterAlarm::Alarms::AllButLocks)));
     if (app.settings.clientMode == ClientMode::Locks)
         window.addPage(logs, 485, withMap(new CDlgCenterAlarm(app, CDlgCenterAlarm::Alarms::Locks)));
-    // Those that do not exist yet are listed, but cannot be opened.
-    window.addPage(devices, 480, nullptr);
+    window.addPage(devices, 480, new CDeviceUpdate(app));
     window.addPage(devices, 481, nullptr);
+    // Those that do not exist yet are listed, but cannot be opened.
     window.addPage(plans, 483, nullptr);
     window.addPage(fuel, 1150, nullptr);
 }
