@@ -9,6 +9,11 @@
 #include "program/alarmlog/log_user.h"
 #include "program/alarmlog/page_local_param.h"
 #include "program/devconfig/device_update.h"
+#include "program/devconfig/gps_alarm.h"
+#include "program/devconfig/network_ic_card.h"
+#include "program/devconfig/network_lock.h"
+#include "program/devconfig/page_remote_param.h"
+#include "program/devconfig/record_pages.h"
 #include "program/live/page_preview.h"
 #include "program/playback/page_pic_playback.h"
 #include "program/playback/page_playback.h"
@@ -59,8 +64,20 @@ void addSettingsPages(CPageLocalParam& window, CDunmarrowApp& app)
     if (app.settings.clientMode == ClientMode::Locks)
         window.addPage(logs, 485, withMap(new CDlgCenterAlarm(app, CDlgCenterAlarm::Alarms::Locks)));
     window.addPage(devices, 480, new CDeviceUpdate(app));
-    window.addPage(devices, 481, nullptr);
+    window.addPage(devices, 481, new CGpsAlarm(app));
     // Those that do not exist yet are listed, but cannot be opened.
     window.addPage(plans, 483, nullptr);
     window.addPage(fuel, 1150, nullptr);
+}
+
+void addDevicePages(CPageRemoteParam& window, CDunmarrowApp& app)
+{
+    constexpr quint32 record = 739, network = 743;
+    window.addPage(record, new CRecordParam(app));
+    window.addPage(record, new CRecordSchedule(app));
+    window.addPage(record, new CRecordMainStream(app));
+    if (app.settings.clientMode == ClientMode::Locks) {
+        window.addPage(network, new CNetworkLock(app));
+        window.addPage(network, new CNetworkICCard(app));
+    }
 }

@@ -212,7 +212,7 @@ void CDeviceTreeCtrl::addGroupCommands(QMenu& menu, const QModelIndex& index)
 void CDeviceTreeCtrl::addDeviceCommands(QMenu& menu, const VideoRequest& device)
 {
     if (device.may(DeviceRight::SetUp))
-        add(menu, 219);
+        add(menu, 219, [this, device] { app.SetUpDevice(device); });
     if (device.may(DeviceRight::Talk)) {
         const bool isTalking = talk.partner().PUID == device.PUID;
         addSwitch(menu, 212, isTalking,

@@ -10,6 +10,7 @@
 #include "program/controls/png_button.h"
 #include "program/controls/texts.h"
 #include "program/controls/window_messages.h"
+#include "program/devconfig/page_remote_param.h"
 #include "program/live/popup_video.h"
 #include "program/pages.h"
 #include "program/shell/about.h"
@@ -25,6 +26,7 @@ CMainFrame::CMainFrame(CDunmarrowApp& app)
       view(new CChildView),
       popupVideo(new CDlgPopupVideo(app, this)),
       localParam(new CPageLocalParam(this)),
+      remoteParam(new CPageRemoteParam(this)),
       fullScreen(view)
 {
     setWindowTitle(app.edition().title);
@@ -50,6 +52,7 @@ CMainFrame::CMainFrame(CDunmarrowApp& app)
     });
     addPages(*view, app);
     addSettingsPages(*localParam, app);
+    addDevicePages(*remoteParam, app);
     view->ShowPage(CPage::Live);
     followEvents();
 
@@ -82,6 +85,8 @@ void CMainFrame::followEvents()
     connect(&app, &CDunmarrowApp::popupVideo, popupVideo, [this](const DeviceId& vehicle, int channels) {
         popupVideo->ShowDevice(vehicle, channels, false);
     });
+
+    connect(&app, &CDunmarrowApp::deviceSetUp, remoteParam, &CPageRemoteParam::OpenDevice);
 
     const auto follow = [this](auto sender, auto signal, bool& state, bool value) {
         connect(sender, signal, this, [this, &state, value] {
@@ -120,6 +125,7 @@ void CMainFrame::leave()
     info.Close();
     popupVideo->close();
     localParam->ClosePage();
+    remoteParam->ClosePage();
     isDisconnected = lacksPushes = false;
     showTrouble();
     hide();

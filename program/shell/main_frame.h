@@ -9,6 +9,7 @@
 
 class CDlgPopupVideo;
 class CPageLocalParam;
+class CPageRemoteParam;
 class QShortcut;
 
 /// The main window: the tool bar, the page that it chooses, and the note in the corner of the screen.
@@ -47,6 +48,7 @@ private:
     CDlgInfo info;
     CDlgPopupVideo* popupVideo;
     CPageLocalParam* localParam;
+    CPageRemoteParam* remoteParam;
     CFullScreenHelper fullScreen;
     QShortcut* leaveFullScreen;
     bool isDisconnected = false; ///< until the devices are loaded anew
