@@ -14,6 +14,7 @@
 #include "demo/firmware/file_server.h"
 #include "demo/map/map_server.h"
 #include "demo/media/media_server.h"
+#include "demo/settings/device_settings.h"
 #include "demo/storage/storage_server.h"
 
 using namespace demo;
@@ -30,20 +31,23 @@ public:
           mapObjects(fleet),
           wall(fleet),
           depot(fleet),
-          queries(fleet, mapObjects, history, wall, depot, ports),
+          firmware(fleet),
+          settings(fleet, firmware),
+          queries(fleet, settings, mapObjects, history, wall, depot, ports),
           central(queries, history, script),
           alarms(fleet, central, past, depot),
-          firmware(fleet),
           upgrades(fleet, firmware, central, alarms, ports),
-          commands(fleet, central, alarms, past, wall, depot, upgrades, script),
+          commands(fleet, central, alarms, past, settings, domes, wall, depot, upgrades, script),
           cameras(options.pictureHeight),
-          media(fleet, central, depot, cameras, script, ports),
+          liveCameras(fleet, depot, settings, domes, cameras),
+          media(fleet, central, liveCameras, script, ports),
           storage(fleet, past, central, cameras, script),
           map(script)
     {
         drives.spread(fleet);
+        queries.bringOnLine = [this](int device) { alarms.raise(device, AlarmTypes::onLine, true, "000"); };
         if (options.lively)
-            liveliness.emplace(fleet, drives, central, alarms, options.seed);
+            liveliness.emplace(fleet, settings, drives, central, alarms, options.seed);
         if (options.firmwareServer && files.start())
             ports.files = files.port();
         if (options.port != 0) {
@@ -95,14 +99,17 @@ public:
     MapObjects mapObjects;
     TvWall wall;
     Depot depot;
+    Firmware firmware;
+    DeviceSettings settings;
+    Domes domes;
     Queries queries;
     Central central;
     Alarms alarms;
-    Firmware firmware;
     FileServer files;
     Upgrades upgrades;
     DeviceCommands commands;
     Cameras cameras;
+    LiveCameras liveCameras;
     MediaServer media;
     StorageServer storage;
     MapServer map;
@@ -289,6 +296,17 @@ void DemoPlatform::cutStreams()
 void DemoPlatform::stallStreams(bool stalled)
 {
     thread->run([=](Servers& platform) { platform.media.stalled = stalled; });
+}
+
+QStringList DemoPlatform::movingCameras() const
+{
+    return thread->run([](Servers& platform) { return platform.domes.moving(); });
+}
+
+QRectF DemoPlatform::cameraView(const QString& GUID) const
+{
+    return thread->run(
+        [&](Servers& platform) { return platform.domes.motionOf(GUID).at(Motion::Clock::now()).part(); });
 }
 
 void DemoPlatform::sendRawMedia(const QByteArray& bytes)

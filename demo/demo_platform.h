@@ -82,6 +82,10 @@ public:
     void cutStreams();
     /// Streams stay open, but no frame comes.
     void stallStreams(bool stalled);
+    /// The ids of cameras that go on turning, or looking nearer, until a client stops them.
+    QStringList movingCameras() const;
+    /// The part of its scene that a camera shows; at home 640 x 360.
+    QRectF cameraView(const QString& GUID) const;
     /// Bytes between the frames of every stream over TCP.
     void sendRawMedia(const QByteArray& bytes);
     /// The media server closes every connection and refuses new ones, until startMedia().

@@ -3,6 +3,9 @@
 #include "demo/central/alarms.h"
 #include "demo/central/tv_wall.h"
 #include "demo/firmware/upgrades.h"
+#include "demo/media/domes.h"
+#include "demo/settings/device_reports.h"
+#include "demo/settings/device_settings.h"
 
 namespace demo {
 
@@ -10,16 +13,19 @@ namespace demo {
 class DeviceCommands : public MessageServer
 {
 public:
-    DeviceCommands(Fleet& fleet, const Central& central, Alarms& alarms, Past& past, TvWall& wall,
-                   Depot& depot, Upgrades& upgrades, Script& script)
+    DeviceCommands(Fleet& fleet, const Central& central, Alarms& alarms, Past& past, DeviceSettings& settings,
+                   Domes& domes, TvWall& wall, Depot& depot, Upgrades& upgrades, Script& script)
         : fleet(fleet),
           central(central),
           alarms(alarms),
           past(past),
+          settings(settings),
+          domes(domes),
           wall(wall),
           depot(depot),
           upgrades(upgrades),
-          script(script)
+          script(script),
+          reports(fleet, past)
     {
     }
 
@@ -29,7 +35,12 @@ protected:
 private:
     /// Carries out what is no device of the fleet's alone; nothing when it is.
     std::optional<Answer> commandOthers(const QByteArray& command, const Values& values);
-    Answer answer(const QByteArray& command, int device, const Values& values);
+    Answer answer(const QByteArray& command, int device, const Message& message);
+    /// Restarts the device, switches its outputs, writes to its driver; nothing when it is told something
+    /// else.
+    std::optional<Answer> act(const QByteArray& command, int device, const Values& values);
+    /// False when the user may not, or the camera can't.
+    bool steer(const QByteArray& command, int device, const Values& values);
     Answer recordings(int device, const Values& values);
     Answer takeSnapshot(int device, const Values& values);
     QString channelOf(int device, const Values& values) const;
@@ -42,10 +53,13 @@ private:
     const Central& central;
     Alarms& alarms;
     Past& past;
+    DeviceSettings& settings;
+    Domes& domes;
     TvWall& wall;
     Depot& depot;
     Upgrades& upgrades;
     Script& script;
+    DeviceReports reports;
     QHash<int, std::pair<QStringList, QStringList>> lockSets; ///< by device: in use, and their ids
 };
 

@@ -1,12 +1,12 @@
 #include "demo/central/queries.h"
 
-#include <functional>
 #include <unordered_map>
 
 #include "demo/central/depot.h"
 #include "demo/central/history.h"
 #include "demo/central/map_objects.h"
 #include "demo/central/tv_wall.h"
+#include "demo/settings/device_settings.h"
 
 namespace demo {
 
@@ -65,6 +65,9 @@ Answer Queries::answer(const QByteArray& command, const Request& request)
         {"SETPuMapGasStation", [](Queries& q, const Request& r) { return q.mapObjects.assign(r.values); }},
         {"BatchLkCtrlCMDUNLock", &Queries::unlock},
         {"QueryCUUserInfo", &Queries::users},
+        {"GetCarFunSet", &Queries::terminalSettings},
+        {"SetCarFunSet", &Queries::terminalSettings},
+        {"NotifyPuOnline", &Queries::notifyOnLine},
         {"QueryLoginLog",
          [](Queries& q, const Request& r) { return q.history.logins(r.values, *r.account); }},
         {"QueryCenterActionLog", [](Queries& q, const Request& r) { return q.history.actions(r.values); }},
@@ -261,6 +264,26 @@ Answer Queries::users(const Request& request) const
             .close("CUUserInfo");
     }
     return XmlText().element("Num", count).raw(rows.text());
+}
+
+Answer Queries::terminalSettings(const Request& request)
+{
+    const int device = fleet.find(request.values["PUID"]);
+    if (device < 0 || !fleet.devices()[size_t(device)].isVehicle || !fleet.state(device).onLine)
+        return Answer::refusal(1);
+    return *settings.answer(request.message.command(), device, request.message, *request.account);
+}
+
+Answer Queries::notifyOnLine(const Request& request)
+{
+    const int device = fleet.find(request.values["PUID"]);
+    if (device < 0)
+        return Answer::refusal(1);
+    if (!mayActOnDevices(*request.account))
+        return Answer::refusal(4);
+    if (!fleet.state(device).onLine)
+        bringOnLine(device);
+    return {};
 }
 
 } // namespace demo

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+
 #include <QHostAddress>
 
 #include "demo/central/accounts.h"
@@ -8,6 +10,7 @@
 
 namespace demo {
 
+class DeviceSettings;
 class History;
 class MapObjects;
 class TvWall;
@@ -31,9 +34,15 @@ constexpr QLatin1String storageServerId("1");
 class Queries
 {
 public:
-    Queries(Fleet& fleet, MapObjects& mapObjects, History& history, TvWall& wall, Depot& depot,
-            const Ports& ports)
-        : fleet(fleet), mapObjects(mapObjects), history(history), wall(wall), depot(depot), ports(ports)
+    Queries(Fleet& fleet, DeviceSettings& settings, MapObjects& mapObjects, History& history, TvWall& wall,
+            Depot& depot, const Ports& ports)
+        : fleet(fleet),
+          settings(settings),
+          mapObjects(mapObjects),
+          history(history),
+          wall(wall),
+          depot(depot),
+          ports(ports)
     {
     }
 
@@ -46,12 +55,15 @@ public:
 
     struct Request
     {
+        const Message& message;
         Values values;
         const Account* account = nullptr;
         QString server;              ///< the address under which the client knows the platform
         QSet<QString> usersSignedIn; ///< now
     };
     Answer answer(const QByteArray& command, const Request& request);
+    /// Called for a device that a client wants back on line.
+    std::function<void(int device)> bringOnLine;
 
 private:
     Answer servers(const Request& request, const QString& name, int port) const;
@@ -64,8 +76,11 @@ private:
     Answer recordingServers(const Request& request) const;
     Answer unlock(const Request& request);
     Answer users(const Request& request) const;
+    Answer terminalSettings(const Request& request);
+    Answer notifyOnLine(const Request& request);
 
     Fleet& fleet;
+    DeviceSettings& settings;
     MapObjects& mapObjects;
     History& history;
     TvWall& wall;

@@ -77,8 +77,12 @@ void Fleet::addVehicle(int index, quint32 seed, bool isTanker)
     const auto add = [&device](const QString& end, const QString& name, int type, bool dome = false) {
         device.channels.push_back({device.PUID + end, name, type, dome});
     };
-    for (int i = 0; i < cameras; ++i)
-        add(u"0%1"_s.arg(i + 1, 2, 10, QLatin1Char('0')), cameraNames[i].toString(), 1, i == 7);
+    for (int i = 0; i < cameras; ++i) {
+        // Some have a socket without a camera between the others.
+        const int number = i + 1 + (index % 12 == 8 && i == 2);
+        add(u"0%1"_s.arg(number, 2, 10, QLatin1Char('0')), cameraNames[number - 1].toString(), 1,
+            number == 8);
+    }
     // Some recorders have a smaller second stream of each camera.
     for (int i = 0; i < cameras && index % 6 == 3; ++i)
         add(u"60%1"_s.arg(i + 1), cameraNames[i].toString() + u" 子码流"_s, 6);

@@ -19,14 +19,15 @@ public:
     /// barrier.
     SceneVideo& video(const Device& device, const Channel& camera, bool isBarrierUp = false);
     /// A key picture; the moment and the device's name are written in it.
-    QByteArray keyPicture(const Device& device, const Channel& camera, qint64 second, qint64 moment,
-                          bool isBarrierUp = false);
+    QByteArray keyPicture(const Device& device, const Channel& camera, qint64 second, qint64 moment);
+    /// One with any caption, left and right.
+    QByteArray keyPicture(const SceneVideo& video, qint64 second, const QString& left, const QString& right);
     /// As a file.
     QByteArray photograph(const Device& device, const Channel& camera, qint64 moment) const;
 
-private:
     static Scene sceneOf(const Device& device, const Channel& camera, bool isBarrierUp = false);
 
+private:
     QSize size;
     PictureEncoder captions;
     std::map<Scene, SceneVideo> videos;
