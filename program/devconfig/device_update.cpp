@@ -46,8 +46,7 @@ CDeviceUpdate::CDeviceUpdate(CDunmarrowApp& app)
       refreshButton(new QPushButton),
       startButton(new QPushButton),
       status(new QLabel),
-      list(new QTreeView),
-      emptyNote(new EmptyNote(list, u"Empty_Vehicle.png"_s))
+      list(new QTreeView)
 {
     Theme::setLook(startButton, Theme::Look::MainButton);
     Theme::setLook(status, Theme::Look::Error);
@@ -58,6 +57,7 @@ CDeviceUpdate::CDeviceUpdate(CDunmarrowApp& app)
         box->setMinimumContentsLength(20);
     }
     list->setModel(&upgrades);
+    emptyNote = new EmptyNote(list, u"Empty_Vehicle.png"_s);
     list->setRootIsDecorated(false);
     list->setUniformRowHeights(true);
     list->setAlternatingRowColors(true);
@@ -203,7 +203,7 @@ void CDeviceUpdate::openRowMenu(const QPoint& position)
     if (!index.isValid())
         return;
     QMenu menu(this);
-    const bool isMeant = !upgrades.isOther(index.row());
+    const bool isMeant = !upgrades.isOther(index.row()) && upgrades.at(index.row()).device.State;
     QAction* start = menu.addAction(LoadText(603));
     QAction* cancel = menu.addAction(LoadText(604));
     start->setEnabled(isMeant);

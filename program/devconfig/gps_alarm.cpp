@@ -21,8 +21,7 @@ TerminalPage::TerminalPage(CDunmarrowApp& app)
     const TerminalRecord record = [this]() -> CarFunSet& { return values; };
     const bool withLocks = app.settings.clientMode == ClientMode::Locks;
 
-    CNumEdit* plate = form.addText(498, 8, quotedPlace(record, &CarFunSet::CarNumber));
-    plate->SetFormat(CNumEdit::Format::Text, 8);
+    form.addText(498, 8, param(&CarFunSet::CarNumber));
     form.addChoice(494, {881, 882}, param(&CarFunSet::RecordCarNumber));
     form.addChoice(493, {881, 882}, param(&CarFunSet::PreviewCarNumber));
     form.addChoice(495, {881, 882}, param(&CarFunSet::RecordGps));

@@ -13,8 +13,6 @@
 using namespace Qt::StringLiterals;
 
 namespace {
-const QString emptyText = u"\"\""_s;
-
 template <typename Value>
 Place<double> number(const TerminalRecord& record, Value CarFunSet::*field)
 {
@@ -36,12 +34,6 @@ void limitNumber(CNumEdit* edit, int least, int most, int decimals)
         if (edit->isModified() && (whole < least || whole > most))
             edit->setText(QString::number(std::clamp(whole, least, most), 'f', decimals));
     });
-}
-
-Place<QString> quotedPlace(const TerminalRecord& record, QString CarFunSet::*field)
-{
-    return {[record, field] { return record().*field == emptyText ? QString() : record().*field; },
-            [record, field](const QString& text) { record().*field = text.isEmpty() ? emptyText : text; }};
 }
 
 // --- Watches ---
@@ -111,8 +103,7 @@ CGPSAlarmSubSpeeding::CGPSAlarmSubSpeeding(const TerminalRecord& record)
                     {.least = 30, .most = 200, .usual = 30, .decimals = 2, .digits = 10});
     watch->addLimit(501, u"(1 - 3600) s"_s, number(record, &CarFunSet::MaxSpeedSecond),
                     {.least = 1, .most = 3600, .usual = 1});
-    const Place<QString> words = quotedPlace(record, &CarFunSet::MaxSpeedPromptContent);
-    CNumEdit* prompt = addText(507, 127, words);
+    CNumEdit* prompt = addText(507, 127, placeOf(record, &CarFunSet::MaxSpeedPromptContent));
     prompt->SetFormat(CNumEdit::Format::Text, 127, u'=');
     auto note = new QLabel;
     Theme::setLook(note, Theme::Look::Note);

@@ -93,5 +93,3 @@ public:
 
 /// Keeps what is typed into a field within a range, once the operator leaves it.
 void limitNumber(CNumEdit* edit, int least, int most, int decimals = 0);
-/// A text of which terminals hold two quotation marks when it is empty.
-Place<QString> quotedPlace(const TerminalRecord& record, QString CarFunSet::*field);

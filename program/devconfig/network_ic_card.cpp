@@ -89,7 +89,7 @@ CNetworkICCard::CNetworkICCard(CDunmarrowApp& app)
             editedCard = card;
             editor->open(rows[card].list->text());
         });
-        form.addValue([this, card] { show(card); }, [this, card] { take(card); });
+        form.addValue([this, card] { showCard(card); }, [this, card] { takeCard(card); });
     }
     form.addRow(0, table);
     form.addRow(0, editor);
@@ -116,7 +116,7 @@ void CNetworkICCard::hideEvent(QHideEvent* event)
     editor->hide();
 }
 
-void CNetworkICCard::show(size_t card)
+void CNetworkICCard::showCard(size_t card)
 {
     Row& row = rows[card];
     row.shown = values[card];
@@ -131,7 +131,7 @@ void CNetworkICCard::show(size_t card)
     row.edit->setEnabled(row.wasUsed);
 }
 
-void CNetworkICCard::take(size_t card)
+void CNetworkICCard::takeCard(size_t card)
 {
     Row& row = rows[card];
     const bool isUsed = row.used->isChecked();

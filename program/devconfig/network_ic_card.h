@@ -49,8 +49,8 @@ private:
         bool wasUsed;
         ICCardEntry shown;
     };
-    void show(size_t card);
-    void take(size_t card);
+    void showCard(size_t card);
+    void takeCard(size_t card);
 
     std::array<Row, 5> rows;
     CNetworkSubICCard* editor;

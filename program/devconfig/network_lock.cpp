@@ -103,7 +103,7 @@ CNetworkLock::CNetworkLock(CDunmarrowApp& app) : ParamPage(app, 765, getLocks, s
         grid->addWidget(row.used, int(place) + 1, 1);
         grid->addWidget(row.id, int(place) + 1, 2);
         connect(row.used, &QCheckBox::toggled, row.id, &QWidget::setEnabled);
-        form.addValue([this, place] { show(place); }, [this, place] { take(place); });
+        form.addValue([this, place] { showPlace(place); }, [this, place] { takePlace(place); });
     }
     form.addRow(0, table);
     ReloadTexts();
@@ -116,7 +116,7 @@ void CNetworkLock::ReloadTexts()
         rows[place].name->setText(lockPlaceName(place));
 }
 
-void CNetworkLock::show(size_t place)
+void CNetworkLock::showPlace(size_t place)
 {
     Row& row = rows[place];
     row.shown = values.places[place];
@@ -127,7 +127,7 @@ void CNetworkLock::show(size_t place)
     row.id->setEnabled(row.shown.LockFlag);
 }
 
-void CNetworkLock::take(size_t place)
+void CNetworkLock::takePlace(size_t place)
 {
     const Row& row = rows[place];
     ELockEntry& lock = values.places[place];

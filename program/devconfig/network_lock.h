@@ -37,8 +37,8 @@ private:
         QComboBox* id;
         ELockEntry shown;
     };
-    void show(size_t place);
-    void take(size_t place);
+    void showPlace(size_t place);
+    void takePlace(size_t place);
     /// The list of a place has the locks that no other place has.
     void listFreeLocks(size_t place);
 

@@ -134,9 +134,9 @@ void FirmwarePageTest::saysWhatBecameOfEach()
     page.platform.reply("GetPURegCMUInfo", {.code = 1}, 1);
     upgrades.upgrade(1);
     QTRY_COMPARE(page.text(1, 3), LoadText(608));
-    page.platform.reply("PUUpgrade", {.cutAfter = 0}, 1);
+    page.platform.reply("PUUpgrade", {.silent = true}, 1);
     upgrades.upgrade(2);
-    QTRY_COMPARE(page.text(2, 3), LoadText(2100));
+    QTRY_COMPARE_WITH_TIMEOUT(page.text(2, 3), LoadText(2100), 20'000);
     page.platform.setFirmwarePace(20'000);
     for (const int row : {3, 4})
         upgrades.upgrade(row);
