@@ -8,6 +8,7 @@
 #include "mapengine/map/core/mem_data_provider.h"
 #include "mapengine/map/core/wrapping_visitors.h"
 #include "mapengine/map/editing/edit_commands.h"
+#include "mapengine/map/editing/snap_manager.h"
 #include "support/geometry/geo_algorithm.h"
 
 using namespace Qt::StringLiterals;
@@ -175,7 +176,8 @@ void CGeoVectLayer::SelectFeaturesByArea(const CGeoPolygon& area)
 
 std::unique_ptr<CGeoCommand> CGeoVectLayer::AddDrawn(std::unique_ptr<CFeature> feature)
 {
-    feature->ConvertPoints([this](const PointD& point) { return PJ2Ds(point); });
+    feature->ConvertPoints(
+        [this](const PointD& point) { return GetGeoMap().GetSnapManager().PlaceIn(*this, point); });
     if (AddFeature(*feature))
         return std::make_unique<CGeoInsertCommand>(*this, feature->GetGraphID());
     if (provider)
@@ -194,7 +196,8 @@ std::vector<std::unique_ptr<CFeature>> CGeoVectLayer::CopySelected() const
 
 void CGeoVectLayer::MoveSelected(const PointD& from, const PointD& to, CGeoBatchCommand& step)
 {
-    const PointD start = PJ2Ds(from), end = PJ2Ds(to);
+    const CSnapManager& snapping = GetGeoMap().GetSnapManager();
+    const PointD start = snapping.PlaceIn(*this, from), end = snapping.PlaceIn(*this, to);
     for (const std::unique_ptr<CFeature>& before : CopySelected()) {
         const std::unique_ptr<CFeature> moved = before->Clone();
         moved->Move(start, end);
@@ -203,6 +206,22 @@ void CGeoVectLayer::MoveSelected(const PointD& from, const PointD& to, CGeoBatch
         else
             TellError(provider->GetError());
     }
+}
+
+std::unique_ptr<CGeoCommand> CGeoVectLayer::MoveVertex(int feature, int vertex, const PointD& from,
+                                                       const PointD& to)
+{
+    CGeoDataSets rows = SearchByFsId(feature);
+    const CFeature* stored = rows.GetNext();
+    if (!stored)
+        return nullptr;
+    const std::unique_ptr<CFeature> before = stored->Clone(), after = stored->Clone();
+    if (after->UpdatePoint(vertex, GetGeoMap().GetSnapManager().PlaceIn(*this, to)) != from)
+        return nullptr;
+    if (UpdateFeature(*after))
+        return std::make_unique<CGeoUpdateFeatureCommand>(*this, *after, *before);
+    TellError(provider->GetError());
+    return nullptr;
 }
 
 /// The tolerance is in pixels at 96 DPI, as the sizes of what is drawn.
