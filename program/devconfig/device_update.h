@@ -1,6 +1,6 @@
 #pragma once
 
-#include "program/state/upgrade_list.h"
+#include "program/devconfig/upgrade_list.h"
 #include "program/views/settings_page.h"
 #include "support/http/ftp.h"
 

@@ -1,4 +1,4 @@
-#include "program/state/upgrade_list.h"
+#include "program/devconfig/upgrade_list.h"
 
 #include "program/controls/sort_list.h"
 #include "program/controls/texts.h"

@@ -4,8 +4,8 @@
 #include <QTimer>
 
 #include "netclient/devcontrol/upgrade.h"
-#include "program/state/group_requests.h"
 #include "program/state/dunmarrow_app.h"
+#include "program/state/group_requests.h"
 
 /// What a device does about its firmware: the number of the text that says so.
 enum class UpgradeStep : quint32
