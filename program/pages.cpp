@@ -8,6 +8,7 @@
 #include "program/alarmlog/log_local.h"
 #include "program/alarmlog/log_user.h"
 #include "program/alarmlog/page_local_param.h"
+#include "program/alarmlog/pre_project.h"
 #include "program/devconfig/device_update.h"
 #include "program/devconfig/gps_alarm.h"
 #include "program/devconfig/network_ic_card.h"
@@ -65,8 +66,8 @@ void addSettingsPages(CPageLocalParam& window, CDunmarrowApp& app)
         window.addPage(logs, 485, withMap(new CDlgCenterAlarm(app, CDlgCenterAlarm::Alarms::Locks)));
     window.addPage(devices, 480, new CDeviceUpdate(app));
     window.addPage(devices, 481, new CGpsAlarm(app));
+    window.addPage(plans, 483, new CPreProject(app));
     // Those that do not exist yet are listed, but cannot be opened.
-    window.addPage(plans, 483, nullptr);
     window.addPage(fuel, 1150, nullptr);
 }
 

@@ -291,9 +291,9 @@ void LiveTreeTest::offersCommands_data()
     row(
         "domain", [](Tree& tree) { return tree.model.index(0, 0); }, "36 204");
     row(
-        "area", [](Tree& tree) { return tree.vehicle().parent(); }, "36 204 (252) (1350)");
+        "area", [](Tree& tree) { return tree.vehicle().parent(); }, "36 204 252 1350");
     row(
-        "vehicle", [](Tree& tree) { return tree.vehicle(); }, "(219) 212 250 (249) 1073 1077 (1350)");
+        "vehicle", [](Tree& tree) { return tree.vehicle(); }, "219 212 250 249 1073 1077 1350");
     row(
         "cameras", [](Tree& tree) { return tree.camera().parent(); }, "36 204 202 203");
     row(
