@@ -44,18 +44,13 @@ void DevicePage::load()
     if (state == State::Reading || state == State::Writing)
         return;
     takeValues();
-    if (holdsValues() && reads && isChanged())
+    if (holdsValues() && isChanged())
         return;
     read();
 }
 
 void DevicePage::read()
 {
-    if (!reads) {
-        showValues();
-        form.show();
-        return enter(State::Ready);
-    }
     form.setEnabled(false);
     note->hide();
     enter(State::Reading);
@@ -135,7 +130,7 @@ void DevicePage::ReloadTexts()
 
 void DevicePage::showValues()
 {
-    if (reads && !holdsValues())
+    if (!holdsValues())
         return;
     form.showValues();
     valuesShown();

@@ -59,3 +59,11 @@ std::vector<VideoRequest> camerasOf(const CDunmarrowApp& app, const DeviceId& de
     }
     return found;
 }
+
+std::vector<int> channelsOf(const std::vector<VideoRequest>& cameras)
+{
+    std::vector<int> numbers;
+    for (const VideoRequest& camera : cameras)
+        numbers.push_back(camera.GUID.channelNumber());
+    return numbers;
+}

@@ -121,7 +121,10 @@ private:
 /// The cameras of a device by which its settings are asked, in the tree's order, at most 16: those of the
 /// first of these types of which there are any.
 std::vector<VideoRequest> camerasOf(const CDunmarrowApp& app, const DeviceId& device,
-                                    const std::vector<ChannelType>& types);
+                                    const std::vector<ChannelType>& types = {ChannelType::Video,
+                                                                             ChannelType::SubStream});
+/// The numbers by which a device knows its cameras.
+std::vector<int> channelsOf(const std::vector<VideoRequest>& cameras);
 
 /// A page for settings that a device has for each camera.
 template <typename Param>
@@ -151,10 +154,8 @@ protected:
         cameras = camerasOf(this->app, this->device().PUID, types);
         if (cameras.empty())
             return {};
-        std::vector<int> channels;
-        for (const VideoRequest& camera : cameras)
-            channels.push_back(camera.GUID.channelNumber());
-        return [get = getCameras, channels](LibInstance& library, const VideoRequest& device) {
+        return [get = getCameras, channels = channelsOf(cameras)](LibInstance& library,
+                                                                  const VideoRequest& device) {
             return get(library, device, channels);
         };
     }

@@ -70,16 +70,19 @@ Entries withUnit(std::initializer_list<int> numbers, quint32 unit)
     });
 }
 
-ValueForm::ValueForm() : grid(makeGrid(this))
+ValueForm::ValueForm()
+    : sides(new QHBoxLayout(this)), left(new QVBoxLayout), rowsOfAll(makeGrid()), grid(rowsOfAll)
 {
-    grid->setContentsMargins(0, 0, 0, 0);
+    sides->setContentsMargins(0, 0, 0, 0);
+    sides->setSpacing(24);
+    sides->addLayout(left);
+    left->addLayout(rowsOfAll);
 }
 
 void ValueForm::addGroup(quint32 name)
 {
     auto group = new QGroupBox;
-    auto outer = static_cast<QGridLayout*>(layout());
-    outer->addWidget(group, outer->rowCount(), 0, 1, -1);
+    rowsOfAll->addWidget(group, rowsOfAll->rowCount(), 0, 1, -1);
     grid = makeGrid(group);
     texts.emplace_back([group, name] { group->setTitle(LoadText(name)); });
 }
@@ -105,6 +108,12 @@ void ValueForm::addRow(quint32 name, QWidget* control, Width width)
 void ValueForm::addBeside(QWidget* control)
 {
     grid->addWidget(control, grid->rowCount() - 1, 2);
+}
+
+void ValueForm::addAside(QWidget* control)
+{
+    left->addStretch();
+    sides->addWidget(control, 1);
 }
 
 void ValueForm::setRowVisible(const QWidget* control, bool visible)
@@ -207,7 +216,12 @@ CNumEdit* ValueForm::addNumber(quint32 name, const Place<qint64>& value)
     CNumEdit* edit = addEdit(name);
     const auto [show, take] = changes(
         value, [edit](qint64 number) { edit->setText(QString::number(number)); },
-        [edit] { return edit->text().toLongLong(); });
+        // An empty field is no number: the value stays.
+        [edit, value] {
+            if (edit->text().isEmpty())
+                edit->setText(QString::number(value.get()));
+            return edit->text().toLongLong();
+        });
     addValue(show, take);
     return edit;
 }
@@ -215,6 +229,7 @@ CNumEdit* ValueForm::addNumber(quint32 name, const Place<qint64>& value)
 QLabel* ValueForm::addWords(quint32 name, const std::function<QString()>& words)
 {
     auto label = new QLabel;
+    label->setTextFormat(Qt::PlainText); // it comes from a device
     label->setTextInteractionFlags(Qt::TextSelectableByMouse);
     label->setMinimumHeight(25); // as a field
     addRow(name, label);

@@ -11,8 +11,10 @@ class CNumEdit;
 class QCheckBox;
 class QComboBox;
 class QGridLayout;
+class QHBoxLayout;
 class QLabel;
 class QLineEdit;
+class QVBoxLayout;
 
 /// The texts of a list, made anew in each language: texts by their numbers, or what a function returns.
 class Entries
@@ -87,6 +89,8 @@ public:
     void addRow(quint32 name, QWidget* control, Width width = Width::Field);
     /// Stands at the right of the control in the last row.
     void addBeside(QWidget* control);
+    /// Stands at the right of all rows.
+    void addAside(QWidget* control);
     /// Hides or shows a control together with its label.
     void setRowVisible(const QWidget* control, bool visible);
 
@@ -122,7 +126,10 @@ private:
     };
     void fill(const List& list, const QVariant& chosen);
 
-    QGridLayout* grid;
+    QHBoxLayout* sides;
+    QVBoxLayout* left;
+    QGridLayout* rowsOfAll;
+    QGridLayout* grid; ///< of the group to which rows are added
     std::vector<List> lists;
     std::vector<Value> values;
     std::vector<Row> rows;

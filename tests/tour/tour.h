@@ -66,6 +66,7 @@ extern const std::vector<Stop> fleetStops;
 extern const std::vector<Stop> vehicleStops;
 extern const std::vector<Stop> mapToolStops;
 extern const std::vector<Stop> settingsStops;
+extern const std::vector<Stop> deviceStops;
 extern const std::vector<Stop> steeringStops;
 extern const std::vector<Stop> playbackStops;
 extern const std::vector<Stop> mapStoreStops;

@@ -12,11 +12,13 @@ inline constexpr int firstPicture = 20'000;
 /// The program without its main window, signed in to a platform of its own, with the device list loaded.
 struct Client
 {
-    explicit Client(const DemoOptions& options = {.vehicles = 8}) : platform(options)
+    explicit Client(const DemoOptions& options = {.vehicles = 8},
+                    const QString& user = QStringLiteral("operator"))
+        : platform(options)
     {
         app.settings.AutoCloseTime = 0;
-        if (!RequestLogin(app.library, QStringLiteral("127.0.0.1"), platform.port(),
-                          QStringLiteral("operator"), QLatin1String(DemoPlatform::Password))
+        if (!RequestLogin(app.library, QStringLiteral("127.0.0.1"), platform.port(), user,
+                          QLatin1String(DemoPlatform::Password))
                  .signedIn)
             qWarning("not signed in");
         app.deviceTree.load();

@@ -1,0 +1,131 @@
+#include "program/devconfig/network_base.h"
+
+#include <QComboBox>
+#include <QRegularExpressionValidator>
+
+#include "program/controls/num_edit.h"
+#include "program/controls/texts.h"
+#include "support/base/seam.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+/// Ways to be connected.
+enum Mode
+{
+    Automatic = 0,
+    PPPoE = 1,
+    Fixed = 2,
+    Mobile = 3,
+    Wireless = 4
+};
+constexpr int wired = 1 << Automatic | 1 << PPPoE | 1 << Fixed;
+constexpr int local = 1 << Automatic | 1 << Fixed;
+constexpr int mobile = 1 << Mobile | 1 << Wireless;
+
+QString modeText(int mode)
+{
+    constexpr quint32 first = 934;
+    return mode <= Wireless ? LoadText(first + quint32(mode)) : QString::number(mode);
+}
+} // namespace
+
+CNetworkBase::CNetworkBase(CDunmarrowApp& app) : ParamPage(app, 744, GetNetworkParam, SetNetworkParam)
+{
+    using Record = NetworkParamRecord;
+    constexpr int portDigits = 5;
+    const auto port = [&](quint32 name, int Record::*number) {
+        CNumEdit* edit = form.addNumber(name, param(number));
+        edit->SetFormat(CNumEdit::Format::Integer, portDigits);
+        rows.push_back({edit, wired});
+    };
+    const auto text = [&](quint32 name, int longest, QString Record::*field, int modes) {
+        CNumEdit* edit = form.addText(name, longest, param(field));
+        rows.push_back({edit, modes});
+        return edit;
+    };
+
+    ways = form.addList(
+        927,
+        [this] {
+            std::vector<ListedValue> offered;
+            for (int mode = Automatic; mode <= Wireless; ++mode) {
+                if (values.NetworkModeMask & (1 << mode))
+                    offered.push_back({mode, modeText(mode)});
+            }
+            return offered;
+        },
+        param(&Record::NetworkMode));
+    port(925, &Record::Port);
+    port(926, &Record::WebPort);
+    text(932, 35, &Record::PPPOEuser, 1 << PPPoE);
+    text(933, 35, &Record::Password, 1 << PPPoE)->setEchoMode(QLineEdit::Password);
+    text(2000, 30, &Record::APN, mobile);
+    text(941, 14, &Record::DialCode, mobile);
+    text(932, 30, &Record::WirelessUser, mobile);
+    text(933, 30, &Record::WirelessPwd, mobile)->setEchoMode(QLineEdit::Password);
+    ip = addAddress(923, &Record::IPAddr);
+    QLineEdit* mobileIp = addAddress(923, &Record::WirelessIPaddr);
+    mobileIp->setEnabled(false);
+    fixed = {ip, addAddress(924, &Record::NetMask), addAddress(931, &Record::GateWay)};
+    for (QLineEdit* edit : fixed)
+        rows.push_back({edit, local});
+    rows.push_back({mobileIp, mobile});
+    dns = {addAddress(929, &Record::Dns1), addAddress(930, &Record::Dns2)};
+    form.addChoice(928, {881, 882}, param(&Record::UseUPNP));
+    connect(ways, &QComboBox::activated, this, &CNetworkBase::showRows);
+    ReloadTexts();
+}
+
+QLineEdit* CNetworkBase::addAddress(quint32 name, ByteAddress NetworkParamRecord::*address)
+{
+    static const QRegularExpression numbers(u"((25[0-5]|2[0-4]\\d|1?\\d?\\d)(\\.(?!$)|$)){4}"_s);
+    CNumEdit* edit =
+        form.addText(name, 0,
+                     {[this, address] { return (values.*address).text(); },
+                      [this, address](const QString& text) { values.*address = ByteAddress::read(text); }});
+    edit->setValidator(new QRegularExpressionValidator(numbers, edit));
+    return edit;
+}
+
+bool CNetworkBase::valuesRead()
+{
+    constexpr int highestMode = 6;
+    return values.NetworkMode <= highestMode && values.UseUPNP <= 1;
+}
+
+void CNetworkBase::valuesShown()
+{
+    ways->setPlaceholderText(modeText(values.NetworkMode));
+    showRows();
+}
+
+int CNetworkBase::mode() const
+{
+    return ways->currentIndex() < 0 ? values.NetworkMode : ways->currentData().toInt();
+}
+
+void CNetworkBase::showRows()
+{
+    const int chosen = 1 << std::min(mode(), int(Wireless));
+    for (const Row& row : rows)
+        form.setRowVisible(row.control, row.modes & chosen);
+    for (QLineEdit* edit : fixed)
+        edit->setEnabled(mode() == Fixed);
+    for (QLineEdit* edit : dns)
+        edit->setEnabled(mode() != Automatic);
+}
+
+bool CNetworkBase::check()
+{
+    constexpr quint32 notAllowed = 1243;
+    const auto isWrong = [](const QLineEdit* edit) {
+        return edit->isEnabled() && !edit->hasAcceptableInput();
+    };
+    const bool isNowhere =
+        ip->isEnabled() && (ip->text() == "0.0.0.0"_L1 || ip->text() == "255.255.255.255"_L1);
+    if (!isNowhere && std::ranges::none_of(fixed, isWrong) && std::ranges::none_of(dns, isWrong))
+        return true;
+    showMessage(LoadText(notAllowed), LoadText(1209), MessageKind::Notice);
+    return false;
+}

@@ -1,0 +1,37 @@
+#pragma once
+
+#include "netclient/devcontrol/network_param.h"
+#include "program/devconfig/device_page.h"
+
+class QLineEdit;
+
+/// How a device is connected to its network. Each way has rows of its own.
+class CNetworkBase : public ParamPage<NetworkParamRecord>
+{
+    Q_OBJECT
+
+public:
+    explicit CNetworkBase(CDunmarrowApp& app);
+
+private:
+    bool valuesRead() override;
+    void valuesShown() override;
+    bool check() override;
+
+    QLineEdit* addAddress(quint32 name, ByteAddress NetworkParamRecord::*address);
+    /// The way that is chosen; one that the list lacks is the device's own.
+    int mode() const;
+    void showRows();
+
+    /// A row of some ways.
+    struct Row
+    {
+        QWidget* control;
+        int modes; ///< bit n for each way n that has it
+    };
+    QComboBox* ways;
+    std::vector<Row> rows;
+    QLineEdit* ip;
+    std::vector<QLineEdit*> fixed; ///< only a fixed address has these, or lets them be changed
+    std::vector<QLineEdit*> dns;
+};

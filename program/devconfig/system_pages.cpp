@@ -1,0 +1,145 @@
+#include "program/devconfig/system_pages.h"
+
+#include <QCheckBox>
+#include <QComboBox>
+#include <QTimeEdit>
+
+#include "program/controls/texts.h"
+#include "program/devconfig/alarm_rows.h"
+
+using namespace Qt::StringLiterals;
+
+CSystemInfo::CSystemInfo(CDunmarrowApp& app) : ParamPage(app, 759, GetSystemBaseInfoParam)
+{
+    const std::pair<quint32, QString SystemBaseInfo::*> rows[] = {{769, &SystemBaseInfo::DeviceType},
+                                                                  {770, &SystemBaseInfo::MacAddr},
+                                                                  {771, &SystemBaseInfo::SoftwareVer},
+                                                                  {772, &SystemBaseInfo::IEVer},
+                                                                  {773, &SystemBaseInfo::HardwareVer}};
+    for (const auto& [name, field] : rows)
+        form.addWords(name, [this, field = field] { return values.*field; });
+    ReloadTexts();
+}
+
+// --- Restoring defaults ---
+
+CAdvancedDefault::CAdvancedDefault(CDunmarrowApp& app) : ParamPage(app, 762, {}, SetDefaultParam)
+{
+    using Flags = DefaultSetFlags;
+    auto all = new QCheckBox;
+    form.addRow(0, all);
+    form.setTextOf(all, 1006);
+    const std::pair<quint32, bool Flags::*> groups[] = {
+        {1017, &Flags::DisplaySet_flag}, {1018, &Flags::RecordSet_flag}, {1019, &Flags::NetworkSet_flag},
+        {1020, &Flags::AlarmSet_flag},   {1021, &Flags::DeviceSet_flag}, {1022, &Flags::SystemSet_flag},
+        {1023, &Flags::AdvanceSet_flag}};
+    std::vector<QCheckBox*> boxes;
+    for (const auto& [name, flag] : groups)
+        boxes.push_back(form.addCheck(name, param(flag)));
+    const auto follow = [all, boxes] {
+        all->setChecked(std::ranges::all_of(boxes, [](const QCheckBox* box) { return box->isChecked(); }));
+    };
+    for (const QCheckBox* box : boxes)
+        connect(box, &QCheckBox::toggled, all, follow);
+    connect(all, &QCheckBox::clicked, this, [boxes](bool ticked) {
+        for (QCheckBox* box : boxes)
+            box->setChecked(ticked);
+    });
+    ReloadTexts();
+}
+
+// --- Events ---
+
+CAdvancedEvents::CAdvancedEvents(CDunmarrowApp& app)
+    : ItemPage(app, 763, GetAbnormalParam, SetAbnormalParam, &AbnormalParam::events)
+{
+    using Event = VxPlat_SoleAbnormalSet_t;
+    constexpr quint32 seconds = 997;
+    addItems(1024);
+    const QCheckBox* handle = form.addCheck(1198, item(&Event::Enable));
+    QCheckBox* switchOutputs = form.addCheck(1199, item(&Event::AlarmOut));
+    QComboBox* time = form.addChoice(1200, withUnit({10, 20, 40, 60}, seconds), item(&Event::AlarmOutTime));
+    TickBoxes* outputs = addAlarmOutputs(
+        form, [this] { return values.AlarmOutNum; },
+        [this]() -> AlarmOutputs& { return shownItem().AlarmOutManager; });
+    QCheckBox* message = form.addCheck(981, item(&Event::ShowMessage));
+    QCheckBox* mail = form.addCheck(1202, item(&Event::SendEmail));
+
+    const auto enable = [handle, switchOutputs, time, outputs, message, mail] {
+        for (QWidget* box : {switchOutputs, message, mail})
+            box->setEnabled(handle->isChecked());
+        time->setEnabled(switchOutputs->isChecked());
+        outputs->setEnabled(switchOutputs->isChecked());
+    };
+    connect(handle, &QCheckBox::toggled, this, enable);
+    connect(switchOutputs, &QCheckBox::toggled, this, enable);
+    enable();
+    ReloadTexts();
+}
+
+/// In the order in which devices tell them.
+static constexpr quint32 eventNames[] = {1000, 999, 998};
+
+std::vector<int> CAdvancedEvents::positions()
+{
+    std::vector<int> known = ItemPage::positions();
+    known.resize(std::min(known.size(), std::size(eventNames)));
+    return known;
+}
+
+QStringList CAdvancedEvents::names()
+{
+    QStringList names;
+    for (size_t event = 0; event < positions().size(); ++event)
+        names += LoadText(eventNames[event]);
+    return names;
+}
+
+// --- Maintenance ---
+
+CAdvancedMainTain::CAdvancedMainTain(CDunmarrowApp& app)
+    : ParamPage(app, 764, GetMaintainParam, SetMaintainParam)
+{
+    form.addChoice(1207, {881, 882}, param(&MaintainSet::automaintain));
+    period = form.addChoice(1208, {1008, 1009, 1007}, param(&MaintainSet::maintainperiod1));
+    day = form.addList(
+        910, [this] { return days(); }, param(&MaintainSet::maintainperiod2));
+    auto time = new QTimeEdit;
+    time->setDisplayFormat(u"HH:mm"_s);
+    form.addRow(397, time);
+    form.addValue([this, time] { time->setTime(QTime(values.time[0], values.time[1])); },
+                  [this, time] {
+                      if (time->time() == QTime(values.time[0], values.time[1]))
+                          return;
+                      values.time[0] = quint8(time->time().hour());
+                      values.time[1] = quint8(time->time().minute());
+                  });
+    connect(period, &QComboBox::currentIndexChanged, this, [this] {
+        form.relist(day);
+        valuesShown();
+    });
+    ReloadTexts();
+}
+
+/// Nothing is chosen for every day; the days of a month follow those of a week.
+std::vector<ListedValue> CAdvancedMainTain::days() const
+{
+    constexpr int weekly = 1, monthly = 2, daysOfWeek = 7, daysOfMonth = 31;
+    constexpr quint32 firstDay = 1010;
+    std::vector<ListedValue> entries;
+    if (period->currentIndex() == weekly) {
+        for (int index = 0; index < daysOfWeek; ++index)
+            entries.push_back({index, LoadText(firstDay + quint32(index))});
+    } else if (period->currentIndex() == monthly) {
+        for (int index = 0; index < daysOfMonth; ++index)
+            entries.push_back({daysOfWeek + index, QString::number(index + 1)});
+    } else {
+        entries.push_back({0, {}});
+    }
+    return entries;
+}
+
+void CAdvancedMainTain::valuesShown()
+{
+    form.setRowVisible(day, day->count() > 1);
+}
