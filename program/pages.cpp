@@ -8,6 +8,7 @@
 #include "program/alarmlog/log_local.h"
 #include "program/alarmlog/log_user.h"
 #include "program/alarmlog/page_local_param.h"
+#include "program/fleet/fuel_consumption.h"
 #include "program/live/page_preview.h"
 #include "program/playback/page_pic_playback.h"
 #include "program/playback/page_playback.h"
@@ -61,5 +62,5 @@ void addSettingsPages(CPageLocalParam& window, CDunmarrowApp& app)
     window.addPage(devices, 480, nullptr);
     window.addPage(devices, 481, nullptr);
     window.addPage(plans, 483, nullptr);
-    window.addPage(fuel, 1150, nullptr);
+    window.addPage(fuel, 1150, new CDlgFuelConsumption(app));
 }

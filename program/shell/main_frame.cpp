@@ -10,6 +10,7 @@
 #include "program/controls/png_button.h"
 #include "program/controls/texts.h"
 #include "program/controls/window_messages.h"
+#include "program/fleet/analyse_data.h"
 #include "program/fleet/analyse_hot_oil.h"
 #include "program/live/popup_video.h"
 #include "program/pages.h"
@@ -71,6 +72,7 @@ CMainFrame::CMainFrame(CDunmarrowApp& app)
         if (!ShowHelpManual())
             showMessage(LoadText(1405), LoadText(1209), MessageKind::Notice);
     });
+    onKey(Qt::Key_F3, [this] { openAnalysis(); });
     onKey(Qt::Key_F4, [this] { openHotOil(); });
 }
 
@@ -161,6 +163,13 @@ void CMainFrame::onToolBar(CToolBarDlg::Command command)
         showMessage(LoadText(1403), toolBar->button(command)->text(), MessageKind::Notice);
         break;
     }
+}
+
+void CMainFrame::openAnalysis()
+{
+    if (!analysis)
+        analysis = new CAnalyseDataDlg(app, this);
+    showCentred(*analysis);
 }
 
 void CMainFrame::openHotOil()
