@@ -7,15 +7,19 @@
 #include <QCoreApplication>
 #include <QEventLoop>
 #include <QRandomGenerator>
+#include <QTimer>
 
 #include "demo/central/device_commands.h"
 #include "demo/central/liveliness.h"
 #include "demo/central/map_objects.h"
+#include "demo/firmware/file_server.h"
 #include "demo/map/map_server.h"
 #include "demo/media/media_server.h"
+#include "demo/settings/device_settings.h"
 #include "demo/storage/storage_server.h"
 
 using namespace demo;
+using namespace std::chrono_literals;
 
 /// Everything that makes up the platform: made, used and destroyed on its own thread.
 class DemoPlatform::Servers : public QObject
@@ -29,18 +33,31 @@ public:
           mapObjects(fleet),
           wall(fleet),
           depot(fleet),
-          queries(fleet, mapObjects, history, wall, depot, ports),
+          locks(fleet, options.tankers),
+          firmware(fleet),
+          settings(fleet, firmware),
+          cameras(options.pictureHeight),
+          liveCameras(fleet, depot, settings, domes, cameras),
+          queries(fleet, settings, mapObjects, history, wall, depot, locks, ports),
           central(queries, history, script),
           alarms(fleet, central, past, depot),
-          commands(fleet, central, alarms, past, wall, depot, script),
-          cameras(options.pictureHeight),
-          media(fleet, central, depot, cameras, script, ports),
+          upgrades(fleet, firmware, central, alarms, ports),
+          commands(fleet, central, alarms, past, settings, domes, liveCameras, wall, depot, locks, upgrades,
+                   script),
+          media(fleet, central, liveCameras, script, ports),
           storage(fleet, past, central, cameras, script),
           map(script)
     {
         drives.spread(fleet);
+        locks.changed = [this](int vehicle) { alarms.raise(vehicle, AlarmTypes::lockState, true, "400"); };
+        queries.bringOnLine = [this](int device) { alarms.raise(device, AlarmTypes::onLine, true, "000"); };
         if (options.lively)
-            liveliness.emplace(fleet, drives, central, alarms, options.seed);
+            liveliness.emplace(fleet, settings, drives, central, alarms, options.seed);
+        if (options.firmwareServer && files.start())
+            ports.files = files.port();
+        connect(&cards, &QTimer::timeout, this, [this] { presentCard(); });
+        if (options.lively && options.tankers)
+            cards.start(45s);
         if (options.port != 0) {
             ports.session = options.port;
             listening = listen();
@@ -70,6 +87,16 @@ public:
         map.close();
     }
 
+    /// A driver holds a card to sealed locks and waits for the platform.
+    void presentCard()
+    {
+        for (int i = 0; i < fleet.vehicleCount(); ++i) {
+            nextCard = (nextCard + 1) % fleet.vehicleCount();
+            if (fleet.state(nextCard).onLine && fleet.state(nextCard).sealed[0])
+                return alarms.raise(nextCard, AlarmTypes::cardPresented, true, "000");
+        }
+    }
+
     /// Has a call made on the platform's thread.
     void post(std::function<void()> call)
     {
@@ -90,15 +117,24 @@ public:
     MapObjects mapObjects;
     TvWall wall;
     Depot depot;
+    Locks locks;
+    Firmware firmware;
+    DeviceSettings settings;
+    Domes domes;
+    Cameras cameras;
+    LiveCameras liveCameras;
     Queries queries;
     Central central;
     Alarms alarms;
+    FileServer files;
+    Upgrades upgrades;
     DeviceCommands commands;
-    Cameras cameras;
     MediaServer media;
     StorageServer storage;
     MapServer map;
     std::optional<Liveliness> liveliness;
+    QTimer cards;
+    int nextCard = 0;
 
 protected:
     bool event(QEvent* event) override
@@ -291,6 +327,17 @@ void DemoPlatform::stallStreams(bool stalled)
     thread->run([=](Servers& platform) { platform.media.stalled = stalled; });
 }
 
+QStringList DemoPlatform::movingCameras() const
+{
+    return thread->run([](Servers& platform) { return platform.domes.moving(); });
+}
+
+QRectF DemoPlatform::cameraView(const QString& GUID) const
+{
+    return thread->run(
+        [&](Servers& platform) { return platform.domes.motionOf(GUID).at(Motion::Clock::now()).part(); });
+}
+
 void DemoPlatform::sendRawMedia(const QByteArray& bytes)
 {
     thread->run([&](Servers& platform) { platform.media.sendRaw(bytes); });
@@ -324,6 +371,26 @@ void DemoPlatform::stallRecordings(bool stalled, const QString& GUID)
 void DemoPlatform::cutRecordings()
 {
     thread->run([](Servers& platform) { platform.storage.cut(); });
+}
+
+QString DemoPlatform::firmwareVersion(int device) const
+{
+    return thread->run([=](Servers& platform) { return platform.firmware.version(device); });
+}
+
+QString DemoPlatform::firmwareType(int device) const
+{
+    return thread->run([=](Servers& platform) { return platform.firmware.type(device); });
+}
+
+void DemoPlatform::setFirmwarePace(int bytesPerSecond)
+{
+    thread->run([=](Servers& platform) { platform.upgrades.bytesPerSecond = bytesPerSecond; });
+}
+
+void DemoPlatform::stopFirmwareServer()
+{
+    thread->run([](Servers& platform) { platform.files.stop(); });
 }
 
 demo::WallWindow DemoPlatform::wallWindow(int monitor, int window) const

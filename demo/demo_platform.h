@@ -17,7 +17,8 @@ struct DemoOptions
     /// In the two weeks before the platform started, besides those that come from driving; 0: no alarm at
     /// all, and recordings in files of whole hours.
     int alarmsADay = 200;
-    int snapshotSeconds = 600; ///< between the pictures that each camera takes by schedule
+    int snapshotSeconds = 600;   ///< between the pictures that each camera takes by schedule
+    bool firmwareServer = false; ///< devices can fetch firmware; takes a moment to start
 };
 
 /// A whole platform: central, media, storage and map server with a fleet and its past, on a thread of its
@@ -83,6 +84,10 @@ public:
     void cutStreams();
     /// Streams stay open, but no frame comes.
     void stallStreams(bool stalled);
+    /// The ids of cameras that go on turning, or looking nearer, until a client stops them.
+    QStringList movingCameras() const;
+    /// The part of its scene that a camera shows; at home 640 x 360.
+    QRectF cameraView(const QString& GUID) const;
     /// Bytes between the frames of every stream over TCP.
     void sendRawMedia(const QByteArray& bytes);
     /// The media server closes every connection and refuses new ones, until startMedia().
@@ -98,6 +103,15 @@ public:
     void stallRecordings(bool stalled, const QString& GUID = {});
     /// The connections of all streams end in the middle of a frame.
     void cutRecordings();
+
+    // --- Firmware ---
+
+    /// That a device has, and the folder of the firmware server with files for it.
+    QString firmwareVersion(int device) const;
+    QString firmwareType(int device) const;
+    /// At which devices fetch firmware from now on.
+    void setFirmwarePace(int bytesPerSecond);
+    void stopFirmwareServer();
 
     // --- TV walls and the depot's gate ---
 

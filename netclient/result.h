@@ -6,7 +6,8 @@
 enum class KestriloResult : quint32
 {
     Ok = 0,
-    Failed = 1, ///< refused, or not signed in
+    Failed = 1,          ///< refused, or not signed in
+    RefusedByDevice = 2, ///< a firmware upgrade
     UnreadableAnswer = 0x80008002,
     NoMediaRoute = 0x80008012, ///< the media server doesn't know the channel
     NotConnected = 0x80008013, ///< no connection for a device command

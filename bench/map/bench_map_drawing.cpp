@@ -1,6 +1,9 @@
 // A window of 1920 x 1080 pixels with 100,000 lines of ten points: a redraw beside AGG drawing the same lines
 // by itself (at most twice as long), how long the mouse waits meanwhile (at most 20 ms), and a step of a drag
-// (at most 5 ms). The best of five rounds.
+// (at most 5 ms). The best of five rounds. The same redraw for the mouse to snap to (at most a quarter
+// longer), and how long 99 of 100 movements then look for their point (at most 2 ms); a step of dragging
+// 1,000 selected lines (99 of 100 in a sixtieth of a second). Then the lines and 50,000 named points as a
+// drawing for CAD programs (at most 1.5 s).
 
 #include <chrono>
 #include <cstdio>
@@ -16,10 +19,14 @@
 
 #include <QApplication>
 #include <QMouseEvent>
+#include <QTemporaryDir>
 
+#include "mapengine/map/core/geo_point.h"
 #include "mapengine/map/core/geo_polyline.h"
 #include "mapengine/map/core/vect_layer.h"
+#include "mapengine/map/editing/snap_manager.h"
 #include "mapengine/mapwindow/map_widget.h"
+#include "tests/mapengine/map_dxf.h"
 
 using namespace Qt::StringLiterals;
 using Clock = std::chrono::steady_clock;
@@ -103,6 +110,34 @@ void moveMouse(std::stop_token stop, Window& window)
     }
 }
 
+double redraw(Window& window)
+{
+    const auto start = Clock::now();
+    const int before = window.drawn;
+    window.RedrawMap();
+    while (window.drawn == before)
+        QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+    QCoreApplication::processEvents();
+    return milliseconds(Clock::now() - start);
+}
+
+/// The time that 99 of 100 movements of the mouse take at most, painting included if wanted.
+double longestOf99(Window& window, Qt::MouseButtons buttons, bool paints)
+{
+    std::mt19937 random(2);
+    std::vector<double> times(600);
+    for (double& time : times) {
+        const QPoint point(200 + int(random() % (width - 400)), 200 + int(random() % (height - 400)));
+        const auto start = Clock::now();
+        window.OnMouseMove({point, buttons, {}});
+        if (paints)
+            window.repaint();
+        time = milliseconds(Clock::now() - start);
+    }
+    std::sort(times.begin(), times.end());
+    return times[times.size() * 99 / 100];
+}
+
 } // namespace
 
 int main(int argc, char** argv)
@@ -132,13 +167,7 @@ int main(int argc, char** argv)
         {
             window.longestWait = 0;
             const std::jthread mouse(moveMouse, std::ref(window));
-            const auto start = Clock::now();
-            const int before = window.drawn;
-            window.RedrawMap();
-            while (window.drawn == before)
-                QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
-            QCoreApplication::processEvents();
-            ours = std::min(ours, milliseconds(Clock::now() - start));
+            ours = std::min(ours, redraw(window));
         }
         QCoreApplication::processEvents();
         wait = std::min(wait, window.longestWait);
@@ -157,4 +186,49 @@ int main(int argc, char** argv)
                 ours / agg);
     std::printf("longest wait of the mouse meanwhile: %.1f ms\n", wait);
     std::printf("a step of a drag: %.1f ms\n", drag);
+
+    layer->snap = true;
+    window.SetTool(TOOL_CREATE_POLYLINE);
+    CSnapManager& snapping = window.GetSnapManager();
+    snapping.RegSnapTool(TOOL_CREATE_POLYLINE);
+    snapping.EnableSnap(127, true);
+    snapping.ShutSnap(false);
+    window.OnLButtonDown({{500, 500}, Qt::LeftButton, {}});
+    double withSnapping = 1e9;
+    for (int round = 0; round < 5; ++round)
+        withSnapping = std::min(withSnapping, redraw(window));
+    std::printf("redraw for snapping: %.2f times as long\n", withSnapping / ours);
+    std::printf("99 of 100 movements find their point in %.2f ms\n", longestOf99(window, {}, false));
+    snapping.ShutSnap(true);
+
+    window.SetTool(TOOL_SELECT);
+    window.GetGeoLayerList()->SetCurLayerId(layer->GetLayerID());
+    for (int id = 1; id <= 1000; ++id)
+        layer->SelectFeature(id);
+    window.FinishDrawing();
+    window.OnLButtonDown({window.PJtoDev(lines[0].getAt(5)).toPoint(), Qt::LeftButton, {}});
+    const auto pressed = Clock::now();
+    while (Clock::now() < pressed + std::chrono::milliseconds(500))
+        QCoreApplication::processEvents();
+    std::printf("99 of 100 steps of dragging 1,000 lines take %.1f ms\n",
+                longestOf99(window, Qt::LeftButton, true));
+    window.BreakDrag();
+
+    auto* points = window.GetGeoLayerList()->AddLayer(CGeoVectLayer::CreateMemLayer(window, u"points"_s));
+    for (int i = 0; i < 50000; ++i) {
+        CGeoPoint point({i % 250 * 40.0, i / 250 * 10.0});
+        point.SetLabel(u"地点 %1"_s.arg(i));
+        points->AddFeature(point);
+    }
+    const QTemporaryDir folder;
+    double dxf = 1e9;
+    for (int round = 0; round < 5; ++round) {
+        const auto start = Clock::now();
+        if (!MapDxf(window).WriteDxf(folder.filePath(u"map.dxf"_s))) {
+            std::puts("the drawing could not be written");
+            return 1;
+        }
+        dxf = std::min(dxf, milliseconds(Clock::now() - start));
+    }
+    std::printf("all lines and 50,000 named points as DXF: %.0f ms\n", dxf);
 }

@@ -21,17 +21,25 @@ enum
     Playback = 16,
     Pictures = 32,
     Record = 64,
+    Steer = 128,
     Seal = 256,
     Unseal = 512,
     Sound = 1024
 };
 }
+/// Restart them, switch their outputs, write to their drivers.
+inline bool mayActOnDevices(const Account& account)
+{
+    constexpr int guest = 3;
+    return account.level != guest;
+}
+
 /// To every device.
 inline int rightsOf(const Account& account)
 {
     using namespace Right;
     constexpr int guest = Right::Alarms | Playback;
-    constexpr int anOperator = guest | Talk | Pictures | Record | Seal | Unseal | Sound | SeeSettings;
+    constexpr int anOperator = guest | Talk | Pictures | Record | Steer | Seal | Unseal | Sound | SeeSettings;
     return account.level == 3 ? guest : account.level == 2 ? anOperator : anOperator | ChangeSettings;
 }
 

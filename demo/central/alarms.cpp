@@ -1,9 +1,12 @@
 #include "demo/central/alarms.h"
 
+#include <QTimer>
+
 #include "demo/wire/message.h"
 
 namespace demo {
 
+using namespace std::chrono_literals;
 using namespace Qt::StringLiterals;
 
 QByteArray lockDetails(const Fleet& fleet, int device, int alarmType, const QDateTime& time)
@@ -56,6 +59,14 @@ void Alarms::raise(int index, int alarmType, bool begins, const QByteArray& chan
         alarm.element("PUName1", device.name).element("PUName2", fleet.devices()[other].name);
     }
     central.push("AlarmInfoNotify", alarm.text(), NotifyAlarms);
+}
+
+void Alarms::restart(int device)
+{
+    constexpr auto startingTime = 8s;
+    raise(device, AlarmTypes::offLine, true, "000");
+    QTimer::singleShot(startingTime, &central,
+                       [this, device] { raise(device, AlarmTypes::onLine, true, "000"); });
 }
 
 } // namespace demo

@@ -27,6 +27,8 @@ public:
     /// An alarm or change of state by its AlarmType, of the whole device or of a channel by its three
     /// characters. An input whose defense zone is not armed raises none.
     void raise(int device, int alarmType, bool begins, const QByteArray& channel);
+    /// Takes a device off line and, once it is up again, back.
+    void restart(int device);
 
 private:
     Fleet& fleet;

@@ -73,7 +73,7 @@ void Central::received(QTcpSocket* socket, const Message& message)
     else if (reply.document)
         answer.content = *reply.document;
     else
-        answer = this->answer(session, command, message.values(), seq);
+        answer = this->answer(session, message, seq);
     Script::send(socket, answer.message(command, seq), reply);
     if (answer.question)
         ask(session, *answer.question, reply.delay);
@@ -112,8 +112,10 @@ void Central::ask(Session& session, Question question, std::chrono::milliseconds
     Script::send(session.socket, request(question.command, question.content, quint32(seq)), reply);
 }
 
-Answer Central::answer(Session& session, const QByteArray& command, const Values& values, int seq)
+Answer Central::answer(Session& session, const Message& message, int seq)
 {
+    const QByteArray command = message.command();
+    const Values values = message.values();
     if (command == "CU_LoginNumber") {
         session.loginNumber = randomNumber();
         return XmlText().element("Number", session.loginNumber);
@@ -133,7 +135,7 @@ Answer Central::answer(Session& session, const QByteArray& command, const Values
         }
         return {};
     }
-    Queries::Request request{values, session.account, session.socket->localAddress().toString(), {}};
+    Queries::Request request{message, values, session.account, session.socket->localAddress().toString(), {}};
     for (const auto& [socket, other] : sessions) {
         if (other.account)
             request.usersSignedIn.insert(QString::fromLatin1(other.account->name));
@@ -173,7 +175,7 @@ Answer Central::login(Session& session, const Values& values, int seq)
         .element("DomainID", queries.homeDomain())
         .element("AreaID", queries.homeArea())
         .element("CUIP", elsewhere)
-        .element("FtpPort", 21);
+        .element("FtpPort", queries.filePort());
 }
 
 void Central::push(const QByteArray& command, const QByteArray& document, int kind)

@@ -61,7 +61,7 @@ private:
 
     void acknowledge(Session& session);
     void ask(Session& session, Question question, std::chrono::milliseconds delay);
-    Answer answer(Session& session, const QByteArray& command, const Values& values, int seq);
+    Answer answer(Session& session, const Message& message, int seq);
     Answer login(Session& session, const Values& values, int seq);
     void push(Session& session, const QByteArray& command, const QByteArray& document);
     void sendHeld(Session& session);

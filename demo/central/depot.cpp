@@ -240,6 +240,7 @@ int Depot::operate(int operation)
     case KeepClosed:
     case EndKeepClosed:
         keptClosed = operation == KeepClosed;
+        outputOn = false;
         openUntil = {};
         return Done;
     default:
@@ -255,9 +256,19 @@ bool Depot::open()
     return !keptClosed;
 }
 
+bool Depot::switchOutput(bool on)
+{
+    if (on && keptClosed)
+        return false;
+    outputOn = on;
+    if (!on)
+        openUntil = {};
+    return true;
+}
+
 bool Depot::isBarrierUp() const
 {
-    return !keptClosed && (keptOpen || Clock::now() < openUntil);
+    return !keptClosed && (keptOpen || outputOn || Clock::now() < openUntil);
 }
 
 void Depot::arm(bool on)

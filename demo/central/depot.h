@@ -22,6 +22,8 @@ public:
 
     /// Raises the barrier for a while; false while the gate is kept closed.
     bool open();
+    /// The barrier stays up while the device's alarm output is on; false while the gate is kept closed.
+    bool switchOutput(bool on);
     bool isBarrierUp() const;
     bool isArmed() const { return armed && !bypassed; }
 
@@ -44,6 +46,7 @@ private:
     const QString domain;
     Clock::time_point openUntil{};
     bool keptOpen = false;
+    bool outputOn = false;
     bool keptClosed = false;
     bool armed = true;
     bool bypassed = false;

@@ -10,15 +10,15 @@ void DeviceCommands::received(QTcpSocket* socket, const Message& message)
     const QByteArray command = message.command();
     const Values values = message.values();
     DemoReply reply = script.next(command, message.bytes);
-    if (reply.silent || wall.neverAnswers(values["PUID"]))
+    const int device = fleet.find(values[command == "GetAIRule" ? "GUID" : "PUID"]);
+    if (reply.silent || wall.neverAnswers(values["PUID"]) || locks.neverAnswers(command, device))
         return;
-    const int device = fleet.find(values["PUID"]);
     const bool isAllowed = central.isSignedIn(values["CUID"], socket->peerAddress());
     const bool isKnown = device >= 0 && isAllowed;
     // Nobody waits for an answer to these.
     if (command == "ControlPTZ" || command == "SetPresetPTZ" || command == "DelPresetPTZ") {
         if (isKnown)
-            note(device, command, values, fleet.state(device).onLine);
+            note(device, command, values, steer(command, device, values));
         return;
     }
 
@@ -33,8 +33,10 @@ void DeviceCommands::received(QTcpSocket* socket, const Message& message)
         answer.code = 1;
     else if (!fleet.state(device).onLine)
         return; // the device does not answer, and the platform waits with the client
+    else if (const auto done = upgrades.command(command, device, values))
+        answer = *done;
     else
-        answer = this->answer(command, device, values);
+        answer = this->answer(command, device, message);
     if (isKnown)
         note(device, command, values, answer.code == 0);
     Script::send(socket, answer.message(command, message.headers.value("seq").toInt()), reply);
@@ -47,34 +49,61 @@ std::optional<Answer> DeviceCommands::commandOthers(const QByteArray& command, c
     return done ? done : depot.command(command, values, account);
 }
 
-Answer DeviceCommands::answer(const QByteArray& command, int device, const Values& values)
+Answer DeviceCommands::answer(const QByteArray& command, int device, const Message& message)
 {
+    const Values values = message.values();
+    const Account& account = *Queries::findAccount(values["CUID"]);
+    if (auto done = settings.answer(command, device, message, account))
+        return *done;
+    if (auto done = act(command, device, values))
+        return *done;
+    if (auto report = reports.answer(command, device, values))
+        return *report;
     if (command == "GetFileList")
         return recordings(device, values);
     if (command == "RemoteRetCapPic")
         return takeSnapshot(device, values);
-    if (command == "IoControl") {
-        const Channel* output = fleet.findChannel(channelOf(device, values));
+    if (const auto done = locks.command(command, device, values, account))
+        return *done;
+    return Answer::refusal(1);
+}
+
+std::optional<Answer> DeviceCommands::act(const QByteArray& command, int device, const Values& values)
+{
+    static const QByteArrayList actions = {"IoControl", "OperateRemoteControl", "PUMessage", "PUReboot",
+                                           "NotifyPULogOut"};
+    constexpr int noRight = 4;
+    if (!actions.contains(command))
+        return {};
+    if (!mayActOnDevices(*Queries::findAccount(values["CUID"])))
+        return Answer::refusal(noRight);
+    if (command == "IoControl" || command == "OperateRemoteControl") {
+        const bool isByGuid = command == "OperateRemoteControl";
+        const Channel* output = fleet.findChannel(isByGuid ? values["GUID"] : channelOf(device, values));
         if (!output || output->GUType != 3)
             return Answer::refusal(1);
-        if (!fleet.devices()[size_t(device)].isVehicle && values["status"] == u"TRUE")
-            depot.open(); // its one output is the barrier
-        return {};
+        const bool isOn = isByGuid ? values.number("bState") != 0 : values["status"] == u"TRUE";
+        // That of the depot moves its barrier.
+        const bool isDone = fleet.devices()[size_t(device)].isVehicle || depot.switchOutput(isOn);
+        return isDone ? Answer() : Answer::refusal(1);
     }
-    if (command == "LkCtrlCMDLock" || command == "LkCtrlCMDUNLock")
-        return setLocks(device, values["LockValue"], command == "LkCtrlCMDLock");
-    if (command == "GetELockState") {
-        return XmlText()
-            .element("GUID", fleet.devices()[size_t(device)].channel("400"))
-            .raw(lockDetails(fleet, device, 0, QDateTime::currentDateTimeUtc()));
-    }
-    if (command == "GetELockSet" || command == "SearchELockID")
-        return lockSet(device);
-    if (command == "SetELockSet") {
-        lockSets[device] = {values.all("LockFlag"), values.all("LockId")};
-        return {};
-    }
-    return Answer::refusal(1);
+    if (command == "PUMessage")
+        fleet.state(device).message = values["Message"];
+    else if (command == "PUReboot")
+        alarms.restart(device);
+    else
+        alarms.raise(device, AlarmTypes::offLine, true, "000");
+    return Answer();
+}
+
+bool DeviceCommands::steer(const QByteArray& command, int device, const Values& values)
+{
+    const Channel* camera = fleet.findChannel(channelOf(device, values));
+    const bool isDone = camera && camera->HasDome && fleet.state(device).onLine &&
+                        rightsOf(*Queries::findAccount(values["CUID"])) & Right::Steer;
+    if (isDone)
+        domes.command(command, fleet.devices()[size_t(device)].camera(camera->number()), values);
+    return isDone;
 }
 
 Answer DeviceCommands::recordings(int device, const Values& values)
@@ -111,7 +140,7 @@ Answer DeviceCommands::takeSnapshot(int device, const Values& values)
     const Channel* channel = fleet.findChannel(channelOf(device, values));
     if (!channel || !channel->isVideo())
         return Answer::refusal(1);
-    past.addSnapshot(channel->GUID);
+    cameras.photograph(device, *channel, past.addSnapshot(channel->GUID));
     return {};
 }
 
@@ -123,7 +152,8 @@ QString DeviceCommands::channelOf(int device, const Values& values) const
 
 void DeviceCommands::note(int device, const QByteArray& command, const Values& values, bool isDone)
 {
-    constexpr int output = 2, snapshot = 4, preset = 8, remoteControl = 256, settings = 2;
+    constexpr int output = 2, snapshot = 4, preset = 8, text = 64, remoteControl = 256;
+    constexpr int restarted = 1, changed = 2, upgrade = 3;
     ActionEvent event;
     event.time = QDateTime::currentSecsSinceEpoch();
     event.user = values["CUID"];
@@ -139,43 +169,25 @@ void DeviceCommands::note(int device, const QByteArray& command, const Values& v
     } else if (command == "IoControl") {
         event.type = output;
         event.subtype = values["status"] == u"TRUE" ? 1 : 2;
+    } else if (command == "PUMessage") {
+        event.type = text;
+        event.parameter = values["Message"];
+    } else if (command == "PUReboot") {
+        event.type = remoteControl;
+        event.subtype = restarted;
+    } else if (command == "PUUpgrade") {
+        event.type = remoteControl;
+        event.subtype = upgrade;
     } else if (command.startsWith("Set")) {
         event.type = remoteControl;
-        event.subtype = settings;
+        event.subtype = changed;
     } else {
         return;
     }
-    event.channel =
-        event.type == remoteControl ? QByteArray("000") : channelOf(device, values).last(3).toLatin1();
+    event.channel = event.type == remoteControl || event.type == text
+                        ? QByteArray("000")
+                        : channelOf(device, values).last(3).toLatin1();
     past.add(event);
-}
-
-Answer DeviceCommands::setLocks(int device, const QString& chosen, bool sealed)
-{
-    if (!fleet.devices()[size_t(device)].hasLocks)
-        return Answer::refusal(1);
-    for (qsizetype i = 0; i < std::min<qsizetype>(chosen.size(), 12); ++i) {
-        if (chosen[i] == u'1')
-            fleet.state(device).sealed[size_t(i)] = sealed;
-    }
-    constexpr int lockState = 1648;
-    alarms.raise(device, lockState, true, "400");
-    return {};
-}
-
-Answer DeviceCommands::lockSet(int device) const
-{
-    const auto [flags, ids] = lockSets.value(
-        device, {{u"1"_s, u"1"_s, u"1"_s, u"1"_s}, {u"A10001"_s, u"A10002"_s, u"A10003"_s, u"A10004"_s}});
-    XmlText set;
-    set.raw("<CH Num=\"12\">");
-    for (int i = 0; i < 12; ++i) {
-        set.raw("<videoId Id=\"" + QByteArray::number(i) + "\">")
-            .element("LockFlag", flags.value(i, u"0"_s))
-            .element("LockId", ids.value(i))
-            .close("videoId");
-    }
-    return set.close("CH");
 }
 
 } // namespace demo

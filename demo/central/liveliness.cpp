@@ -10,8 +10,9 @@ constexpr int parts = 20; ///< of the fleet, one after the other within a second
 
 } // namespace
 
-Liveliness::Liveliness(Fleet& fleet, Drives& drives, Central& central, Alarms& alarms, quint32 seed)
-    : fleet(fleet), drives(drives), central(central), alarms(alarms), random(seed)
+Liveliness::Liveliness(Fleet& fleet, const DeviceSettings& settings, Drives& drives, Central& central,
+                       Alarms& alarms, quint32 seed)
+    : fleet(fleet), settings(settings), drives(drives), central(central), alarms(alarms), random(seed)
 {
     connect(&driving, &QTimer::timeout, this, &Liveliness::drive);
     driving.setTimerType(Qt::PreciseTimer);
@@ -54,8 +55,24 @@ void Liveliness::watch(int vehicle, const Whereabouts& there)
         else
             known.remove(vehicle);
     };
-    follow(speeding, there.isSpeeding, AlarmTypes::speeding);
+    follow(speeding, there.isSpeeding || isTooFast(vehicle, there.speed), AlarmTypes::speeding);
     follow(parkedTooLong, there.parksTooLong, AlarmTypes::parked);
+}
+
+bool Liveliness::isTooFast(int vehicle, double speed)
+{
+    static const Family& family = Family::of("CarFunSet");
+    // No road allows the speed that terminals have as their first limit.
+    const StoredSettings* terminal = settings.find(vehicle, family);
+    const double limit = terminal ? terminal->ofDevice["MaxSpeed"].toDouble() : 0;
+    if (limit == 0 || speed <= limit) {
+        aboveLimit.remove(vehicle);
+        return false;
+    }
+    const qint64 now = QDateTime::currentSecsSinceEpoch();
+    if (!aboveLimit.contains(vehicle))
+        aboveLimit.insert(vehicle, now);
+    return now - aboveLimit[vehicle] >= terminal->ofDevice["MaxSpeedSecond"].toInt();
 }
 
 /// Something of every kind in turn.

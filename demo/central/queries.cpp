@@ -1,12 +1,13 @@
 #include "demo/central/queries.h"
 
-#include <functional>
 #include <unordered_map>
 
 #include "demo/central/depot.h"
 #include "demo/central/history.h"
+#include "demo/central/locks.h"
 #include "demo/central/map_objects.h"
 #include "demo/central/tv_wall.h"
+#include "demo/settings/device_settings.h"
 
 namespace demo {
 
@@ -62,8 +63,12 @@ Answer Queries::answer(const QByteArray& command, const Request& request)
         {"GETPuMapGasStation",
          [](Queries& q, const Request& r) { return q.mapObjects.assignment(r.values); }},
         {"SETPuMapGasStation", [](Queries& q, const Request& r) { return q.mapObjects.assign(r.values); }},
-        {"BatchLkCtrlCMDUNLock", &Queries::unlock},
+        {"BatchLkCtrlCMDUNLock",
+         [](Queries& q, const Request& r) { return q.locks.release(r.values.all("PUID"), *r.account); }},
         {"QueryCUUserInfo", &Queries::users},
+        {"GetCarFunSet", &Queries::terminalSettings},
+        {"SetCarFunSet", &Queries::terminalSettings},
+        {"NotifyPuOnline", &Queries::notifyOnLine},
         {"QueryLoginLog",
          [](Queries& q, const Request& r) { return q.history.logins(r.values, *r.account); }},
         {"QueryCenterActionLog", [](Queries& q, const Request& r) { return q.history.actions(r.values); }},
@@ -157,8 +162,8 @@ void Queries::addDevice(XmlText& list, int index, const Account& account) const
             .element("PUName", device.name)
             .element("GUType", type)
             .element("HasDome", dome)
-            .element("UserRight", rightsOf(account))
-            .element("Reserve1", 4 - account.level)
+            .element("UserRight", locks.rightsOf(account, index))
+            .element("Reserve1", dome ? 4 - account.level : 0)
             .element("WndModeID", 0)
             .element("State", fleet.state(index).onLine)
             .close("GU");
@@ -224,19 +229,6 @@ Answer Queries::recordingServers(const Request& request) const
         .close("VodServer");
 }
 
-Answer Queries::unlock(const Request& request)
-{
-    if (request.account->level == 3)
-        return Answer::refusal(4);
-    for (const QString& PUID : request.values.all("PUID")) {
-        const int device = fleet.find(PUID);
-        if (device < 0)
-            return Answer::refusal(1);
-        fleet.state(device).sealed.fill(false);
-    }
-    return {};
-}
-
 /// Right: 0 ordinary users, 1 administrators, 2 oneself.
 Answer Queries::users(const Request& request) const
 {
@@ -260,6 +252,26 @@ Answer Queries::users(const Request& request) const
             .close("CUUserInfo");
     }
     return XmlText().element("Num", count).raw(rows.text());
+}
+
+Answer Queries::terminalSettings(const Request& request)
+{
+    const int device = fleet.find(request.values["PUID"]);
+    if (device < 0 || !fleet.devices()[size_t(device)].isVehicle || !fleet.state(device).onLine)
+        return Answer::refusal(1);
+    return *settings.answer(request.message.command(), device, request.message, *request.account);
+}
+
+Answer Queries::notifyOnLine(const Request& request)
+{
+    const int device = fleet.find(request.values["PUID"]);
+    if (device < 0)
+        return Answer::refusal(1);
+    if (!mayActOnDevices(*request.account))
+        return Answer::refusal(4);
+    if (!fleet.state(device).onLine)
+        bringOnLine(device);
+    return {};
 }
 
 } // namespace demo

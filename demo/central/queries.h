@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+
 #include <QHostAddress>
 
 #include "demo/central/accounts.h"
@@ -8,14 +10,17 @@
 
 namespace demo {
 
+class DeviceSettings;
 class History;
 class MapObjects;
 class TvWall;
 class Depot;
+class Locks;
 
 struct Ports
 {
     quint16 session = 0;
+    quint16 files = 21; ///< of the firmware server, which has one of its own
     quint16 commands() const { return session + 1; }
     quint16 signalling() const { return session + 2; }
     quint16 media() const { return session + 3; }
@@ -30,9 +35,16 @@ constexpr QLatin1String storageServerId("1");
 class Queries
 {
 public:
-    Queries(Fleet& fleet, MapObjects& mapObjects, History& history, TvWall& wall, Depot& depot,
-            const Ports& ports)
-        : fleet(fleet), mapObjects(mapObjects), history(history), wall(wall), depot(depot), ports(ports)
+    Queries(Fleet& fleet, DeviceSettings& settings, MapObjects& mapObjects, History& history, TvWall& wall,
+            Depot& depot, Locks& locks, const Ports& ports)
+        : fleet(fleet),
+          settings(settings),
+          mapObjects(mapObjects),
+          history(history),
+          wall(wall),
+          depot(depot),
+          locks(locks),
+          ports(ports)
     {
     }
 
@@ -41,15 +53,19 @@ public:
     /// Where the users belong.
     QString homeDomain() const { return fleet.domains().front().id; }
     QString homeArea() const { return fleet.areas().front().id; }
+    quint16 filePort() const { return ports.files; }
 
     struct Request
     {
+        const Message& message;
         Values values;
         const Account* account = nullptr;
         QString server;              ///< the address under which the client knows the platform
         QSet<QString> usersSignedIn; ///< now
     };
     Answer answer(const QByteArray& command, const Request& request);
+    /// Called for a device that a client wants back on line.
+    std::function<void(int device)> bringOnLine;
 
 private:
     Answer servers(const Request& request, const QString& name, int port) const;
@@ -60,14 +76,17 @@ private:
     Answer remark(const Request& request) const;
     Answer mediaRoute(const Request& request) const;
     Answer recordingServers(const Request& request) const;
-    Answer unlock(const Request& request);
     Answer users(const Request& request) const;
+    Answer terminalSettings(const Request& request);
+    Answer notifyOnLine(const Request& request);
 
     Fleet& fleet;
+    DeviceSettings& settings;
     MapObjects& mapObjects;
     History& history;
     TvWall& wall;
     Depot& depot;
+    Locks& locks;
     const Ports& ports;
 };
 

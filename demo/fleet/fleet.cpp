@@ -1,5 +1,7 @@
 #include "demo/fleet/fleet.h"
 
+#include <span>
+
 #include <QRandomGenerator>
 
 namespace demo {
@@ -77,8 +79,12 @@ void Fleet::addVehicle(int index, quint32 seed, bool isTanker)
     const auto add = [&device](const QString& end, const QString& name, int type, bool dome = false) {
         device.channels.push_back({device.PUID + end, name, type, dome});
     };
-    for (int i = 0; i < cameras; ++i)
-        add(u"0%1"_s.arg(i + 1, 2, 10, QLatin1Char('0')), cameraNames[i].toString(), 1, i == 7);
+    for (int i = 0; i < cameras; ++i) {
+        // Some have a socket without a camera between the others.
+        const int number = i + 1 + (index % 12 == 8 && i == 2);
+        add(u"0%1"_s.arg(number, 2, 10, QLatin1Char('0')), cameraNames[number - 1].toString(), 1,
+            number == 8);
+    }
     // Some recorders have a smaller second stream of each camera.
     for (int i = 0; i < cameras && index % 6 == 3; ++i)
         add(u"60%1"_s.arg(i + 1), cameraNames[i].toString() + u" 子码流"_s, 6);
@@ -153,7 +159,7 @@ QByteArray Fleet::lockState(int device, const DeviceState& now) const
     constexpr int fitted = 4;
     QByteArray bytes(72, '\0');
     bytes.replace(4, 8, "LC" + allDevices[size_t(device)].PUID.right(6).toLatin1());
-    bytes[20] = now.sealed[0] ? 1 : 2;
+    bytes[20] = std::ranges::all_of(std::span(now.sealed).first(size_t(fitted)), std::identity()) ? 1 : 2;
     for (int i = 0; i < 12; ++i) {
         bytes[24 + i * 4] = i >= fitted ? 4 : now.open[size_t(i)] ? 2 : 1;
         bytes[25 + i * 4] = i >= fitted ? 0 : now.sealed[size_t(i)] ? 1 : 2;

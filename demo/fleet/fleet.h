@@ -33,6 +33,8 @@ struct Channel
     bool HasDome = false;
 
     bool isVideo() const { return GUType == 1 || GUType == 6; }
+    /// Among those of its kind, from 1; that of a second stream is its camera's.
+    int number() const { return GUID.right(2).toInt(); }
 };
 
 /// What never changes about a device.
@@ -48,6 +50,11 @@ struct DEMO_EXPORT Device
     std::vector<Channel> channels; ///< cameras first
 
     QString channel(const char* end) const { return PUID + QLatin1String(end); }
+    /// First stream of a camera by its number.
+    QString camera(int number) const
+    {
+        return PUID + QString::number(number).rightJustified(3, QLatin1Char('0'));
+    }
     /// Number of the driver's card, and of that for the locks.
     QString card() const { return QLatin1String("77") + PUID.right(8); }
 };
@@ -63,6 +70,7 @@ struct DeviceState
     bool engine = false;
     std::array<bool, 12> sealed{};
     std::array<bool, 12> open{};
+    QString message; ///< that the driver was sent last
 };
 
 /// The devices of the platform and how they are now.

@@ -42,15 +42,21 @@ SceneVideo& Cameras::video(const Device& device, const Channel& camera, bool isB
     return videos.try_emplace(scene, scene, size).first->second;
 }
 
-QByteArray Cameras::keyPicture(const Device& device, const Channel& camera, qint64 second, qint64 moment,
-                               bool isBarrierUp)
+QByteArray Cameras::keyPicture(const Device& device, const Channel& camera, qint64 second, qint64 moment)
 {
-    return video(device, camera, isBarrierUp)
-        .keyPicture(second, captionOf(device, moment), camera.name, captions);
+    return keyPicture(video(device, camera), second, captionOf(device, moment), camera.name);
 }
 
-QByteArray Cameras::photograph(const Device& device, const Channel& camera, qint64 moment) const
+QByteArray Cameras::keyPicture(const SceneVideo& video, qint64 second, const QString& left,
+                               const QString& right)
 {
+    return video.keyPicture(second, left, right, captions);
+}
+
+QByteArray Cameras::photograph(const Device& device, const Channel& camera, qint64 moment)
+{
+    if (const auto shown = kept.find({camera.GUID, moment}); shown != kept.end())
+        return painter.photograph(shown->second, QDateTime::fromSecsSinceEpoch(moment));
     return SceneVideo::photograph(sceneOf(device, camera), size, moment, captionOf(device, moment),
                                   camera.name);
 }

@@ -41,9 +41,9 @@ QByteArray sipAnswer(const Message& request, int status, const QByteArray& body)
 
 } // namespace
 
-MediaServer::MediaServer(const Fleet& fleet, const Central& central, const Depot& depot, Cameras& cameras,
-                         Script& script, const Ports& ports)
-    : fleet(fleet), central(central), depot(depot), cameras(cameras), script(script), ports(ports)
+MediaServer::MediaServer(const Fleet& fleet, const Central& central, LiveCameras& cameras, Script& script,
+                         const Ports& ports)
+    : fleet(fleet), central(central), cameras(cameras), script(script), ports(ports)
 {
     connect(&mediaServer, &QTcpServer::newConnection, this, &MediaServer::acceptMedia);
     connect(&datagrams, &QUdpSocket::readyRead, this, &MediaServer::readDatagrams);
@@ -135,9 +135,9 @@ int MediaServer::invite(QTcpSocket* socket, const Message& message, QByteArray& 
     stream.callId = message.headers.value("call-id");
     stream.from = message.headers.value("from");
     stream.to = message.headers.value("to");
-    stream.device = &fleet.devices()[size_t(device)];
+    stream.device = device;
     if (!stream.isTalk)
-        stream.video = &cameras.video(*stream.device, *stream.channel, depot.isBarrierUp());
+        stream.video = &cameras.sharedVideo(device, *stream.channel);
     const quint64 id = QRandomGenerator::global()->generate64() | 1;
     streams[id] = stream;
     content = XmlText()
@@ -219,48 +219,83 @@ void MediaServer::sendDuePictures()
     const auto now = Clock::now();
     bool some = false;
     for (auto& [id, stream] : streams) {
-        if (!stream.video || (!stream.media && stream.port == 0))
+        if (stream.isTalk || (!stream.media && stream.port == 0))
             continue;
         some = true;
-        // The first second of a scene may still be in the making.
-        if (stream.video->seconds() == 0 || script.hanging || stalled)
+        if (script.hanging || stalled) {
             stream.nextPicture = now;
-        else {
-            // A busy machine must not spend ever more time on pictures that are late.
-            stream.nextPicture = std::max(stream.nextPicture, now - mostLate * pictureTime);
-            for (; stream.nextPicture <= now; stream.nextPicture += pictureTime)
-                sendPicture(stream);
+            continue;
         }
+        if (stream.changesSeen != cameras.changes() || now >= stream.nextLook)
+            lookAnew(stream);
+        if (sendOwnPictures(stream))
+            continue;
+        // The first second of a scene may still be in the making.
+        if (stream.video->seconds() == 0) {
+            stream.nextPicture = now;
+            continue;
+        }
+        // A busy machine must not spend ever more time on pictures that are late.
+        stream.nextPicture = std::max(stream.nextPicture, now - mostLate * pictureTime);
+        for (; stream.nextPicture <= now; stream.nextPicture += pictureTime)
+            sendSharedPicture(stream);
     }
     if (!some)
         pace.stop();
 }
 
-void MediaServer::sendPicture(Stream& stream)
+void MediaServer::lookAnew(Stream& stream)
 {
-    constexpr qint64 mostWaiting = 2 << 20;
+    stream.changesSeen = cameras.changes();
+    stream.nextLook = Clock::now() + 1s;
+    const bool hadOwn = stream.nextOwn > 0;
+    stream.own = cameras.ownVideo(stream.device, *stream.channel);
+    if (!stream.own && hadOwn) {
+        // Back to the scene, whose pictures begin with the next key picture.
+        stream.nextOwn = 0;
+        stream.pictures += picturesPerSecond - stream.pictures % picturesPerSecond;
+        stream.nextPicture = Clock::now();
+    }
+}
+
+bool MediaServer::sendOwnPictures(Stream& stream)
+{
+    if (!stream.own)
+        return false;
+    for (const CameraVideo::Picture& picture : stream.own->picturesFrom(stream.nextOwn)) {
+        stream.nextOwn = picture.number + 1;
+        ++stream.pictures;
+        sendPicture(stream, picture.isKey, picture.bytes);
+    }
+    return stream.nextOwn > 0; // until then the scene is shown
+}
+
+void MediaServer::sendSharedPicture(Stream& stream)
+{
     const int number = stream.pictures % picturesPerSecond;
     if (number == 0) {
         // What the entrance camera sees may have changed.
-        stream.isBarrierUp = depot.isBarrierUp();
-        stream.video = &cameras.video(*stream.device, *stream.channel, stream.isBarrierUp);
+        stream.video = &cameras.sharedVideo(stream.device, *stream.channel);
         if (stream.video->seconds() == 0)
             return; // not drawn yet: the last picture stays for a moment
     }
     const int second = stream.pictures / picturesPerSecond % stream.video->seconds();
     ++stream.pictures;
-    if (number == 0)
+    sendPicture(stream, number == 0,
+                number == 0 ? cameras.keyPicture(*stream.video, stream.device, *stream.channel, second)
+                            : stream.video->picture(second, number));
+}
+
+void MediaServer::sendPicture(Stream& stream, bool isKey, const QByteArray& bytes)
+{
+    constexpr qint64 mostWaiting = 2 << 20;
+    if (isKey)
         stream.skipping = stream.media && stream.media->bytesToWrite() > mostWaiting;
     if (stream.skipping)
         return;
-    if (number == 0) {
-        const qint64 now = QDateTime::currentSecsSinceEpoch();
-        sendFrame(stream, 'I',
-                  cameras.keyPicture(*stream.device, *stream.channel, second, now, stream.isBarrierUp));
-    } else {
-        sendFrame(stream, 'P', stream.video->picture(second, number));
-    }
-    sendFrame(stream, 'A', engineSound(stream.device->PUID.right(6).toInt(), stream.pictures));
+    sendFrame(stream, isKey ? 'I' : 'P', bytes);
+    const QString& id = fleet.devices()[size_t(stream.device)].PUID;
+    sendFrame(stream, 'A', engineSound(id.right(6).toInt(), stream.pictures));
 }
 
 void MediaServer::sendFrame(Stream& stream, char type, const QByteArray& payload)
@@ -347,7 +382,7 @@ void MediaServer::lookAfterStreams()
     for (const auto& [id, stream] : streams) {
         if (Clock::now() - stream.lastHeard > longestSilence)
             silent.push_back(id);
-        else if (!fleet.state(fleet.find(stream.device->PUID)).onLine)
+        else if (!fleet.state(stream.device).onLine)
             offLine.push_back(id);
     }
     for (const quint64 id : silent)

@@ -6,8 +6,7 @@
 #include <QUdpSocket>
 
 #include "demo/central/central.h"
-#include "demo/central/depot.h"
-#include "demo/media/cameras.h"
+#include "demo/media/live_cameras.h"
 
 namespace demo {
 
@@ -15,8 +14,8 @@ namespace demo {
 class MediaServer : public MessageServer
 {
 public:
-    MediaServer(const Fleet& fleet, const Central& central, const Depot& depot, Cameras& cameras,
-                Script& script, const Ports& ports);
+    MediaServer(const Fleet& fleet, const Central& central, LiveCameras& cameras, Script& script,
+                const Ports& ports);
     ~MediaServer() override;
 
     bool listen();
@@ -47,9 +46,13 @@ private:
         Clock::time_point lastHeard = Clock::now();
 
         bool isTalk = false;
-        const Device* device = nullptr;
+        int device = -1;
         const Channel* channel = nullptr;
-        SceneVideo* video = nullptr;
+        SceneVideo* video = nullptr;      ///< of the scene, as of the last key picture
+        std::shared_ptr<CameraVideo> own; ///< of a camera that looks otherwise than its scene
+        quint64 nextOwn = 0;              ///< picture of it; 0: none was sent yet
+        int changesSeen = -1;
+        Clock::time_point nextLook{}; ///< when to see anew what the camera shows
 
         QTcpSocket* media = nullptr; ///< or, over UDP:
         QHostAddress address;
@@ -57,7 +60,6 @@ private:
 
         quint32 frames = 0;
         int pictures = 0;
-        bool isBarrierUp = false;        ///< at the last key picture
         Clock::time_point nextPicture{}; ///< none is due before the client has connected
         bool skipping = false;           ///< the client did not keep up: until the next key picture
     };
@@ -67,7 +69,10 @@ private:
     void readMedia(QTcpSocket* socket);
     void readDatagrams();
     void sendDuePictures();
-    void sendPicture(Stream& stream);
+    void lookAnew(Stream& stream);
+    bool sendOwnPictures(Stream& stream);
+    void sendSharedPicture(Stream& stream);
+    void sendPicture(Stream& stream, bool isKey, const QByteArray& bytes);
     void sendFrame(Stream& stream, char type, const QByteArray& payload);
     void lookAfterStreams();
     void end(quint64 id); ///< and tells the client
@@ -75,8 +80,7 @@ private:
 
     const Fleet& fleet;
     const Central& central;
-    const Depot& depot;
-    Cameras& cameras;
+    LiveCameras& cameras;
     Script& script;
     const Ports& ports;
     std::map<quint64, Stream> streams;

@@ -23,6 +23,8 @@ void fill(QPainter& painter, const QColor& colour, const QPolygonF& shape)
     painter.drawPolygon(shape);
 }
 
+constexpr QRectF wide = sceneArea;
+
 struct Light
 {
     QColor sky, haze, far, ground, road, line;
@@ -69,19 +71,24 @@ void paintRoad(QPainter& painter, const Light& light, double moment)
     QLinearGradient sky(0, 0, 0, Road::horizon);
     sky.setColorAt(0, light.sky);
     sky.setColorAt(1, light.haze);
-    painter.fillRect(QRectF(0, 0, 640, Road::horizon + 1), sky);
+    painter.fillRect(QRectF(wide.left(), wide.top(), wide.width(), Road::horizon + 1 - wide.top()), sky);
 
     QRandomGenerator random(7);
-    for (double x = -10; x < 640; x += 16 + random.bounded(22)) {
-        const QRectF house(x, Road::horizon - 14 - random.bounded(46), 14 + random.bounded(24), 70);
-        painter.fillRect(house, light.far.lighter(100 + random.bounded(16)));
-        for (int window = 0; light.lamps && window < 5; ++window)
-            painter.fillRect(
-                QRectF(house.left() + 3 + random.bounded(10), house.top() + 4 + random.bounded(24), 2, 2),
-                QColor(240, 205, 120));
-    }
+    const auto paintHouses = [&](double from, double to) {
+        for (double x = from; x < to; x += 16 + random.bounded(22)) {
+            const QRectF house(x, Road::horizon - 14 - random.bounded(46), 14 + random.bounded(24), 70);
+            painter.fillRect(house, light.far.lighter(100 + random.bounded(16)));
+            for (int window = 0; light.lamps && window < 5; ++window)
+                painter.fillRect(
+                    QRectF(house.left() + 3 + random.bounded(10), house.top() + 4 + random.bounded(24), 2, 2),
+                    QColor(240, 205, 120));
+        }
+    };
+    paintHouses(-10, wide.right());
+    paintHouses(wide.left(), -30);
 
-    painter.fillRect(QRectF(0, Road::horizon, 640, 220), light.ground);
+    painter.fillRect(QRectF(wide.left(), Road::horizon, wide.width(), wide.bottom() - Road::horizon),
+                     light.ground);
     fill(painter, light.road, {road.at(-5.6, 400), road.at(5.6, 400), road.at(5.6, 3), road.at(-5.6, 3)});
     for (const double edge : {-5.2, 5.2})
         fill(painter, light.line,
@@ -138,6 +145,7 @@ void paintRoad(QPainter& painter, const Light& light, double moment)
     bonnet.lineTo(640, 360);
     bonnet.lineTo(0, 360);
     painter.fillPath(bonnet, QColor(22, 25, 28));
+    painter.fillRect(QRectF(0, 359, 640, wide.bottom() - 359), QColor(22, 25, 28));
 }
 
 /// The driver, lit by an infra-red lamp.
@@ -242,7 +250,6 @@ void paintSide(QPainter& painter, double moment)
     painter.drawEllipse(QPointF(520, 318), 46, 56);
     painter.setBrush(QColor(150, 154, 158));
     painter.drawEllipse(QPointF(520, 318), 18, 24);
-    painter.fillRect(QRectF(0, 334, 640, 26), QColor(22, 25, 28));
 }
 
 /// Boxes in the load space; light falls in through the gap of the door and wanders.
@@ -285,16 +292,39 @@ void paintCargo(QPainter& painter, double moment)
     box(452, 140, 72, 1.4);
     box(22, 208, 124, 1);
     box(40, 112, 104, 1.7);
-    painter.fillRect(QRectF(0, 334, 640, 26), QColor(22, 25, 28));
+}
+
+/// What lies beside the gate: a hall with its doors on the left, pumps under a roof on the right, bays in
+/// front.
+void paintYard(QPainter& painter)
+{
+    painter.fillRect(QRectF(-300, 40, 250, 150), QColor(202, 198, 186));
+    painter.fillRect(QRectF(-306, 28, 262, 14), QColor(112, 60, 52));
+    for (int door = 0; door < 3; ++door)
+        painter.fillRect(QRectF(-284 + door * 78, 96, 60, 94), QColor(62 + door * 24, 98, 116));
+    painter.fillRect(QRectF(700, 66, 240, 22), QColor(3, 118, 164));
+    for (const double post : {724.0, 906.0})
+        painter.fillRect(QRectF(post, 88, 10, 118), QColor(228, 230, 230));
+    for (const double pump : {772.0, 846.0}) {
+        painter.fillRect(QRectF(pump, 146, 26, 60), QColor(206, 40, 34));
+        painter.fillRect(QRectF(pump + 5, 152, 16, 14), QColor(232, 238, 240));
+    }
+    for (double bay = -300; bay < 940; bay += 90)
+        fill(painter, QColor(214, 214, 208),
+             {QPointF(bay, 372), QPointF(bay + 5, 372), QPointF(bay - 25, 450), QPointF(bay - 30, 450)});
+    painter.setPen(Qt::NoPen);
+    painter.setBrush(QColor(244, 240, 214));
+    painter.drawEllipse(QPointF(560, -44), 22, 22); // the sun
 }
 
 /// A lorry by its left end, and a barrier, 1 when it is up.
 void paintGate(QPainter& painter, double lorry, double open)
 {
-    painter.fillRect(QRectF(0, 0, 640, 150), QColor(188, 206, 218));
-    painter.fillRect(QRectF(0, 96, 640, 70), QColor(160, 168, 164));
-    painter.fillRect(QRectF(0, 160, 640, 200), QColor(126, 129, 130));
-    painter.fillRect(QRectF(0, 226, 640, 5), QColor(226, 206, 110));
+    painter.fillRect(wide, QColor(188, 206, 218));
+    painter.fillRect(QRectF(wide.left(), 96, wide.width(), 70), QColor(160, 168, 164));
+    painter.fillRect(QRectF(wide.left(), 160, wide.width(), wide.bottom() - 160), QColor(126, 129, 130));
+    painter.fillRect(QRectF(wide.left(), 226, wide.width(), 5), QColor(226, 206, 110));
+    paintYard(painter);
     painter.fillRect(QRectF(30, 92, 110, 126), QColor(222, 222, 214));
     painter.fillRect(QRectF(48, 112, 74, 44), QColor(70, 92, 108));
 
@@ -315,7 +345,6 @@ void paintGate(QPainter& painter, double lorry, double open)
                          piece % 2 ? QColor(244, 244, 240) : QColor(206, 40, 34));
     painter.restore();
     painter.fillRect(QRectF(146, 206, 28, 80), QColor(232, 168, 30));
-    painter.fillRect(QRectF(0, 334, 640, 26), QColor(22, 25, 28));
 }
 
 } // namespace
@@ -361,13 +390,18 @@ void paintScene(QPainter& painter, Scene scene, double moment)
     case Scene::Cargo:
         return paintCargo(painter, moment);
     case Scene::Gate:
-        return paintGate(painter, -360 + moment * 1100,
+        return paintGate(painter, -640 + moment * 1600,
                          std::clamp(3 * std::sin(M_PI * moment) - 0.6, 0.0, 1.0));
     case Scene::EntranceClosed:
         return paintGate(painter, -170, 0); // it waits
     case Scene::EntranceOpen:
-        return paintGate(painter, -360 + moment * 1100, 1);
+        return paintGate(painter, -640 + moment * 1600, 1);
     }
+}
+
+void paintCaptionBar(QPainter& painter)
+{
+    painter.fillRect(QRectF(0, 334, 640, 26), QColor(22, 25, 28));
 }
 
 } // namespace demo

@@ -20,25 +20,6 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-/// The lowest rows of a picture: the moment on the left, the camera on the right.
-QImage captionStrip(QSize size, const QString& caption, const QString& name)
-{
-    QImage strip(size, QImage::Format_Grayscale8);
-    strip.fill(24);
-    // Programs without a GUI have no fonts.
-    if (!qobject_cast<QGuiApplication*>(QCoreApplication::instance()))
-        return strip;
-    QFont font(QStringList{u"Open Sans"_s, u"WenQuanYi Micro Hei"_s});
-    font.setPixelSize(strip.height() * 2 / 3);
-    QPainter painter(&strip);
-    painter.setFont(font);
-    painter.setPen(QColor(236, 236, 236));
-    const QRect words = strip.rect().adjusted(strip.height() / 3, 0, -strip.height() / 3, 0);
-    painter.drawText(words, Qt::AlignLeft | Qt::AlignVCenter, caption);
-    painter.drawText(words, Qt::AlignRight | Qt::AlignVCenter, name);
-    return strip;
-}
-
 /// Where the last slice of an encoded picture begins, at the mark before it.
 qsizetype lastSlice(const QByteArray& picture)
 {
@@ -91,6 +72,67 @@ QByteArray moveSlice(QByteArrayView slice, quint32 firstBlock)
 }
 
 } // namespace
+
+QImage captionStrip(QSize size, const QString& left, const QString& right)
+{
+    QImage strip(size, QImage::Format_Grayscale8);
+    strip.fill(24);
+    // Programs without a GUI have no fonts.
+    if (!qobject_cast<QGuiApplication*>(QCoreApplication::instance()))
+        return strip;
+    QFont font(QStringList{u"Open Sans"_s, u"WenQuanYi Micro Hei"_s});
+    font.setPixelSize(strip.height() * 2 / 3);
+    QPainter painter(&strip);
+    painter.setFont(font);
+    painter.setPen(QColor(236, 236, 236));
+    const int margin = strip.height() / 3;
+    const QRect words = strip.rect().adjusted(margin, 0, -margin, 0);
+    painter.drawText(words, Qt::AlignRight | Qt::AlignVCenter, right);
+    const int room = words.width() - painter.fontMetrics().horizontalAdvance(right) - margin;
+    painter.drawText(words, Qt::AlignLeft | Qt::AlignVCenter,
+                     painter.fontMetrics().elidedText(left, Qt::ElideRight, room));
+    return strip;
+}
+
+PlaneMaker::PlaneMaker(QSize size)
+    : size(size),
+      context(sws_getContext(size.width(), size.height(), AV_PIX_FMT_BGRA, size.width(), size.height(),
+                             AV_PIX_FMT_YUV420P, SWS_POINT, nullptr, nullptr, nullptr)),
+      back(sws_getContext(size.width(), size.height(), AV_PIX_FMT_YUV420P, size.width(), size.height(),
+                          AV_PIX_FMT_BGRA, SWS_POINT, nullptr, nullptr, nullptr))
+{
+}
+
+void PlaneMaker::Free::operator()(SwsContext* context) const
+{
+    sws_freeContext(context);
+}
+
+QByteArray PlaneMaker::planes(const QImage& image) const
+{
+    QByteArray planes(size.width() * size.height() * 3 / 2, Qt::Uninitialized);
+    uint8_t* target[4];
+    int lines[4];
+    av_image_fill_arrays(target, lines, reinterpret_cast<uint8_t*>(planes.data()), AV_PIX_FMT_YUV420P,
+                         size.width(), size.height(), 1);
+    const uint8_t* source = image.constBits();
+    const int sourceLine = int(image.bytesPerLine());
+    sws_scale(context.get(), &source, &sourceLine, 0, size.height(), target, lines);
+    return planes;
+}
+
+QImage PlaneMaker::image(const QByteArray& planes) const
+{
+    uint8_t* source[4];
+    int lines[4];
+    av_image_fill_arrays(source, lines, reinterpret_cast<const uint8_t*>(planes.constData()),
+                         AV_PIX_FMT_YUV420P, size.width(), size.height(), 1);
+    QImage image(size, QImage::Format_RGB32);
+    uint8_t* target = image.bits();
+    const int targetLine = int(image.bytesPerLine());
+    sws_scale(back.get(), source, lines, 0, size.height(), &target, &targetLine);
+    return image;
+}
 
 PictureEncoder::PictureEncoder(QSize size, int slices)
     : context(avcodec_alloc_context3(avcodec_find_encoder_by_name("libx264")))
@@ -159,36 +201,27 @@ void SceneVideo::encode(const std::stop_token& stop, Scene scene)
 {
     PictureEncoder encoder(size, captionShare);
     QImage image(size, QImage::Format_RGB32);
-    SwsContext* converter =
-        sws_getContext(size.width(), size.height(), AV_PIX_FMT_BGRA, size.width(), size.height(),
-                       AV_PIX_FMT_YUV420P, SWS_POINT, nullptr, nullptr, nullptr);
+    const PlaneMaker planeMaker(size);
     constexpr int all = sceneSeconds * picturesPerSecond;
     for (int i = 0; i < all && !stop.stop_requested(); ++i) {
         QPainter painter(&image);
         painter.setRenderHint(QPainter::Antialiasing);
         painter.scale(size.width() / 640.0, size.height() / 360.0);
+        painter.save();
         paintScene(painter, scene, double(i) / all);
+        painter.restore();
+        paintCaptionBar(painter);
         painter.end();
-
-        QByteArray planes(size.width() * size.height() * 3 / 2, Qt::Uninitialized);
-        uint8_t* target[4];
-        int lines[4];
-        av_image_fill_arrays(target, lines, reinterpret_cast<uint8_t*>(planes.data()), AV_PIX_FMT_YUV420P,
-                             size.width(), size.height(), 1);
-        const uint8_t* source = image.constBits();
-        const int sourceLine = int(image.bytesPerLine());
-        sws_scale(converter, &source, &sourceLine, 0, size.height(), target, lines);
 
         Group& group = groups[size_t(i / picturesPerSecond)];
         const int number = i % picturesPerSecond;
         QByteArray& picture = group.pictures[size_t(number)];
-        picture = encoder.encode(planes, number == 0);
+        picture = encoder.encode(planeMaker.planes(image), number == 0);
         if (number == 0)
             picture.truncate(lastSlice(picture));
         if (number == picturesPerSecond - 1)
             ++ready;
     }
-    sws_freeContext(converter);
 }
 
 QByteArray SceneVideo::photograph(Scene scene, QSize size, qint64 second, const QString& caption,
@@ -199,7 +232,10 @@ QByteArray SceneVideo::photograph(Scene scene, QSize size, qint64 second, const 
     painter.setRenderHint(QPainter::Antialiasing);
     painter.save();
     painter.scale(size.width() / 640.0, size.height() / 360.0);
+    painter.save();
     paintScene(painter, scene, double(second % sceneSeconds) / sceneSeconds);
+    painter.restore();
+    paintCaptionBar(painter);
     painter.restore();
     const QSize strip = captionSize(size);
     painter.drawImage(0, size.height() - strip.height(), captionStrip(strip, caption, name));

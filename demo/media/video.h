@@ -12,6 +12,8 @@
 #include "demo/media/scenes.h"
 
 struct AVCodecContext;
+struct SwsContext;
+class QImage;
 
 namespace demo {
 
@@ -37,6 +39,29 @@ private:
     std::unique_ptr<AVCodecContext, Free> context;
     qint64 number = 0;
 };
+
+/// Makes the planes that the encoder takes out of images of one size (RGB32).
+class PlaneMaker
+{
+public:
+    explicit PlaneMaker(QSize size);
+
+    QByteArray planes(const QImage& image) const;
+    /// And back.
+    QImage image(const QByteArray& planes) const;
+
+private:
+    struct Free
+    {
+        void operator()(SwsContext* context) const;
+    };
+    QSize size;
+    std::unique_ptr<SwsContext, Free> context;
+    std::unique_ptr<SwsContext, Free> back;
+};
+
+/// The lowest rows of a picture: one text on the left, one on the right.
+QImage captionStrip(QSize size, const QString& left, const QString& right);
 
 /// The moving pictures of a scene, encoded once for every stream that shows it. Each second begins with a key
 /// picture, whose lowest rows are a slice of their own: that one alone is encoded anew for each stream, with

@@ -26,6 +26,7 @@ int main(int argc, char* argv[])
     parser.addOption({u"seed"_s, u"The same seed makes the same fleet"_s, u"N"_s, u"1"_s});
     parser.addOption({u"tankers"_s, u"Every vehicle has electronic locks"_s});
     parser.addOption({u"height"_s, u"Height of live pictures, 360 or 720"_s, u"N"_s, u"360"_s});
+    parser.addOption({u"firmware"_s, u"Starts an FTP server from which devices fetch firmware"_s});
     const DemoOptions usual;
     parser.addOption({u"alarms"_s, u"Alarms a day in the past"_s, u"N"_s, QString::number(usual.alarmsADay)});
     parser.addOption({u"snapshots"_s, u"Seconds between the pictures that cameras take by schedule"_s, u"N"_s,
@@ -39,7 +40,8 @@ int main(int argc, char* argv[])
                                  .tankers = parser.isSet(u"tankers"_s),
                                  .pictureHeight = parser.value(u"height"_s).toInt(),
                                  .alarmsADay = parser.value(u"alarms"_s).toInt(),
-                                 .snapshotSeconds = std::max(1, parser.value(u"snapshots"_s).toInt())});
+                                 .snapshotSeconds = std::max(1, parser.value(u"snapshots"_s).toInt()),
+                                 .firmwareServer = parser.isSet(u"firmware"_s)});
     if (platform.port() == 0) {
         std::fprintf(stderr, "Port %s or one of the five after it is taken.\n",
                      qPrintable(parser.value(u"port"_s)));

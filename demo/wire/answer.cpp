@@ -25,7 +25,8 @@ QByteArray Answer::message(const QByteArray& command, int seq) const
     QByteArray body = content;
     if (!isPlain) {
         body = XmlText::document("<response command=\"" + command + "\"><result code=\"" +
-                                 QByteArray::number(code) + '"' + attributes + '>' + wordsFor(code) +
+                                 QByteArray::number(code) + '"' + attributes + '>' +
+                                 (why.isEmpty() ? QByteArray(wordsFor(code)) : XmlText::escaped(why)) +
                                  "</result>");
         body.append(content).append("</response>"); // may be the list of a large fleet: copied once
     }

@@ -36,6 +36,7 @@ struct Answer
     }
 
     int code = 0;
+    QString why; ///< of a refusal, when there is more to say than the code does
     QByteArray content;
     QByteArray attributes; ///< more of the verdict's, each after a blank
     bool isPlain = false;

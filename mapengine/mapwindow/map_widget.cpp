@@ -118,6 +118,13 @@ void MapWidget::CaptureMouse(bool on)
         releaseMouse();
 }
 
+bool MapWidget::MovePointer(const QPoint& pixel)
+{
+    const QPoint place = mapToGlobal((QPointF(pixel) / ratio).toPoint());
+    QCursor::setPos(place);
+    return QCursor::pos() == place;
+}
+
 // Timers
 
 void MapWidget::StartMapTimer(int id, int milliseconds)

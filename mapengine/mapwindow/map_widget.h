@@ -39,6 +39,7 @@ private:
     void StopMapTimer(int id) override;
     void SetMapCursor(const QCursor& cursor) override { setCursor(cursor); }
     void CaptureMouse(bool on) override;
+    bool MovePointer(const QPoint& pixel) override;
     void UseResolution() override;
 
     void fitScreen();

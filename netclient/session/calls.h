@@ -27,7 +27,8 @@ private:
     bool closed = false;
 };
 
-/// One blocking call, alive as long as it runs; it ends early when any of its owners cancels.
+/// One blocking call, alive as long as it runs; it ends early when any of its owners cancels, or who began it
+/// within a Cancellation::Scope.
 class Call
 {
 public:

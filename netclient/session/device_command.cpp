@@ -44,9 +44,11 @@ Answer<DeviceAnswer> exchange(LibInstance& instance, const SessionInfo& info, co
     return readOne(*client, Clock::steady() + timeOut, call.end());
 }
 
-/// The query of a command: user, gateway (or what stands for none), the command's own values, domain.
+/// The query of a command: user, gateway (or what stands for none), the command's own values, domain, and
+/// what comes last.
 Answer<QByteArray> deviceQuery(LibInstance& instance, const SessionInfo& info, const VideoRequest& request,
-                               const QueryText& values, const QString& noGateway)
+                               const QueryText& values, const QString& noGateway,
+                               const QueryText& last = QueryText())
 {
     QString address = noGateway;
     int port = 0;
@@ -60,6 +62,8 @@ Answer<QByteArray> deviceQuery(LibInstance& instance, const SessionInfo& info, c
     QueryText query;
     query.add("CUID", info.user).add("CSGIP", address).add("CSGPORT", port);
     query.addPairs(QString::fromUtf8(values.text())).add("DomainID", request.DomainID);
+    if (!last.text().isEmpty())
+        query.addPairs(QString::fromUtf8(last.text()));
     if (!query.isValid() || !values.isValid())
         return KestriloResult::Failed;
     return query.text();
@@ -94,42 +98,58 @@ Answer<DeviceAnswer> exchangeWithDevice(LibInstance& instance, QByteArrayView me
                     http_makeHttp(method, MakeSequenceNumber(), command, query.text()));
 }
 
-Answer<XmlElement> SendDeviceCommand(LibInstance& instance, const VideoRequest& request,
-                                     QByteArrayView command, const QueryText& values)
+Answer<XmlElement> readDeviceAnswer(const Answer<DeviceAnswer>& sent)
+{
+    if (sent.result == KestriloResult::NoAnswer)
+        return KestriloResult::NoDeviceAnswer;
+    if (sent.result == KestriloResult::NotConnected)
+        return sent.result;
+    const Answer<XmlElement> answer = sent ? readAnswer(sent->body) : KestriloResult::Failed;
+    return answer ? answer : KestriloResult::Failed;
+}
+
+Answer<XmlElement> AskDevice(LibInstance& instance, const VideoRequest& request, QByteArrayView command,
+                             const QueryText& values, const QueryText& last)
 {
     const auto session = libraryOf(instance).session();
     if (!session)
         return KestriloResult::Failed;
     const SessionInfo info = session->info();
     const QString noGateway = request.DomainType == 0 ? u"NULL"_s : QString();
-    const Answer<QByteArray> query = deviceQuery(instance, info, request, values, noGateway);
+    const Answer<QByteArray> query = deviceQuery(instance, info, request, values, noGateway, last);
     if (!query)
         return query.result;
-    const Answer<DeviceAnswer> sent =
-        exchange(instance, info, http_makeHttp("GET", MakeSequenceNumber(), command, *query));
-    if (!sent)
-        return sent.result == KestriloResult::NotConnected ? sent.result : KestriloResult::Failed;
-    const Answer<XmlElement> answer = readAnswer(sent->body);
-    return answer ? answer : KestriloResult::Failed;
+    return readDeviceAnswer(
+        exchange(instance, info, http_makeHttp("GET", MakeSequenceNumber(), command, *query)));
 }
 
-KestriloResult PostDeviceCommand(LibInstance& instance, const VideoRequest& request, QByteArrayView command,
-                                 const XmlElement& document)
+Answer<XmlElement> SendDeviceCommand(LibInstance& instance, const VideoRequest& request,
+                                     QByteArrayView command, const QueryText& values)
+{
+    const Answer<XmlElement> answer = AskDevice(instance, request, command, values);
+    return answer.result == KestriloResult::NoDeviceAnswer ? KestriloResult::Failed : answer;
+}
+
+Answer<XmlElement> PostToDevice(LibInstance& instance, const VideoRequest& request, QByteArrayView command,
+                                const XmlElement& document)
 {
     const auto session = libraryOf(instance).session();
     if (!session)
         return KestriloResult::Failed;
     if (request.DomainType == 1 && !QueryCsgRoute(instance, request))
         return KestriloResult::NoGatewayRoute;
-    const Answer<DeviceAnswer> sent =
+    return readDeviceAnswer(
         exchange(instance, session->info(),
-                 http_makeHttp("POST", MakeSequenceNumber(), command, {}, writeXmlMessage(document)));
-    if (sent.result == KestriloResult::NoAnswer)
-        return KestriloResult::NoDeviceAnswer;
-    if (!sent)
-        return sent.result == KestriloResult::SendFailed ? KestriloResult::Failed : sent.result;
-    const Answer<XmlElement> answer = readAnswer(sent->body);
-    const XmlElement* result = answer ? answer->find(u"result") : nullptr;
+                 http_makeHttp("POST", MakeSequenceNumber(), command, {}, writeXmlMessage(document))));
+}
+
+KestriloResult PostDeviceCommand(LibInstance& instance, const VideoRequest& request, QByteArrayView command,
+                                 const XmlElement& document)
+{
+    const Answer<XmlElement> answer = PostToDevice(instance, request, command, document);
+    if (!answer)
+        return answer.result;
+    const XmlElement* result = answer->find(u"result");
     return result && result->text == "OK"_L1 ? KestriloResult::Ok : KestriloResult::Failed;
 }
 

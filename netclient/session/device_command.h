@@ -24,12 +24,20 @@ struct DeviceAnswer
 /// whole answer came.
 Answer<DeviceAnswer> exchangeWithDevice(LibInstance& instance, QByteArrayView method, QByteArrayView command,
                                         const QueryText& query);
+/// Its document. NoDeviceAnswer when none came; Failed when it could not be sent or read.
+Answer<XmlElement> readDeviceAnswer(const Answer<DeviceAnswer>& sent);
 
-/// Asks a device; the values stand in the query between the gateway and the domain. The answer's verdict is
-/// the caller's business.
+/// Asks a device; the values stand in the query between the gateway and the domain, the last ones behind it.
+/// The answer's verdict is the caller's business.
+Answer<XmlElement> AskDevice(LibInstance& instance, const VideoRequest& request, QByteArrayView command,
+                             const QueryText& values, const QueryText& last = QueryText());
+/// The same for those who are not told when the device is silent: Failed.
 Answer<XmlElement> SendDeviceCommand(LibInstance& instance, const VideoRequest& request,
                                      QByteArrayView command, const QueryText& values);
-/// Sends a document made by deviceDocument(); Ok only when the answer says "OK".
+/// Sends a document made by deviceDocument(). The answer's verdict is the caller's business.
+Answer<XmlElement> PostToDevice(LibInstance& instance, const VideoRequest& request, QByteArrayView command,
+                                const XmlElement& document);
+/// The same; Ok only when the answer says "OK".
 KestriloResult PostDeviceCommand(LibInstance& instance, const VideoRequest& request, QByteArrayView command,
                                  const XmlElement& document);
 /// The document of a command, with the user and the device in it.

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "netclient/session/cmu_session.h"
+#include "netclient/session/device_turns.h"
 
 class LiveStream;
 class VoiceTalk;
@@ -14,6 +15,7 @@ public:
 
     std::atomic<std::chrono::milliseconds> timeOut{std::chrono::milliseconds(2000)};
     Calls calls;
+    DeviceTurns deviceTurns;
     CLogFile log;
     Notifications notifications;
 

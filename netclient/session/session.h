@@ -12,6 +12,7 @@
 #include "support/records/gps_info.h"
 #include "support/records/upgrade_info.h"
 
+class Calls;
 class Library;
 
 /// One client of the platform: its session, streams and talk. The program keeps one for its whole run and
@@ -48,6 +49,34 @@ KESTRILO_EXPORT void SetCmdTimeOut(LibInstance& instance, std::chrono::milliseco
 
 /// Ends every wait that is now in progress, with KestriloResult::NoAnswer.
 KESTRILO_EXPORT void CancelWaitting(LibInstance& instance);
+
+/// Ends the requests of one asker, and no others, before their answers come.
+class KESTRILO_EXPORT Cancellation
+{
+public:
+    Cancellation();
+    /// No scope may be left.
+    ~Cancellation();
+
+    /// Ends those that run now, and all later ones as soon as they begin. Any thread may call it.
+    void cancel();
+
+    /// As long as it lives, what its thread asks can be cancelled.
+    class KESTRILO_EXPORT Scope
+    {
+    public:
+        explicit Scope(const Cancellation& cancellation);
+        ~Scope();
+        Scope(const Scope&) = delete;
+        Scope& operator=(const Scope&) = delete;
+
+    private:
+        Calls* const before;
+    };
+
+private:
+    const std::unique_ptr<Calls> calls;
+};
 
 // --- Signing in ---
 

@@ -82,6 +82,12 @@ void CChildPreview::ShowWindows()
         SetLayout(Layout::VideoAndMap);
 }
 
+void CChildPreview::ShowPictures()
+{
+    if (!showsPictures())
+        SetLayout(Layout::PicturesAndMap);
+}
+
 void CChildPreview::EndAlarm(const DeviceId& vehicle)
 {
     mapPane->EndAlarm(vehicle);

@@ -40,6 +40,8 @@ public:
     bool showsPictures() const { return layout == Layout::Pictures || layout == Layout::PicturesAndMap; }
     /// Brings live windows into view, beside the map, unless there are windows already.
     void ShowWindows();
+    /// The same for picture windows.
+    void ShowPictures();
     /// A vehicle looks again on all maps as it does without an alarm.
     void EndAlarm(const DeviceId& vehicle);
     /// Without tabs and tool bar.

@@ -6,7 +6,6 @@
 
 #include "program/controls/png_button.h"
 #include "program/controls/texts.h"
-#include "program/live/ptz_dlg.h"
 #include "program/views/device_search.h"
 
 using namespace Qt::StringLiterals;
@@ -27,26 +26,25 @@ CLeftPreview::CLeftPreview(CDunmarrowApp& app)
     : CCuDialog(nullptr, Place::Page),
       app(app),
       devices(new CDeviceTreeCtrl(app)),
+      planTree(new CProjectTree(app)),
       stations(new CPetrolStationTree(app)),
-      pages(new QStackedWidget)
+      pages(new QStackedWidget),
+      cameraPane(new CameraPane(app))
 {
     SetBkColor(Theme::pane);
     setFixedWidth(paneWidth);
 
     QWidget* devicePage = makePage(new DeviceSearch(*devices), devices);
+    pages->addWidget(planTree);
     QWidget* stationPage = makePage(new TreeSearch(stations->searched()), stations);
     auto column = new QVBoxLayout(this);
     column->setContentsMargins(0, 0, 0, 0);
     column->setSpacing(0);
     column->addWidget(makeTabs({{makeTab(u"BtList.png"_s), 196, devicePage},
-                                {makeTab(u"BtGroup.png"_s), 1385, nullptr},
+                                {makeTab(u"BtGroup.png"_s), 1385, planTree},
                                 {makeTab(u"BtGroup.png"_s), 1386, stationPage}}));
     column->addWidget(pages, 1);
-    auto ptz = new CPtzDlg;
-    column->addWidget(makeTabs({{makeTab(u"Tab_Ptz.png"_s), 755, ptz},
-                                {makeTab(u"Tab_Preset.png"_s), 178, nullptr},
-                                {makeTab(u"Tab_Video.png"_s), 1387, nullptr}}));
-    column->addWidget(ptz);
+    column->addWidget(cameraPane);
     choose(devicePage);
     ReloadTexts();
 }
@@ -73,8 +71,6 @@ QWidget* CLeftPreview::makeTabs(const std::vector<Tab>& row)
     layout->setContentsMargins(0, 0, 0, 0);
     layout->setSpacing(0);
     for (const Tab& tab : row) {
-        tab.button->setEnabled(tab.page);
-        tab.button->SetSelected(tab.page && tab.page == row.front().page);
         connect(tab.button, &CPngButton::clicked, this, [this, page = tab.page] { choose(page); });
         layout->addWidget(tab.button);
         tabs.push_back(tab);
@@ -85,13 +81,9 @@ QWidget* CLeftPreview::makeTabs(const std::vector<Tab>& row)
 
 void CLeftPreview::choose(QWidget* page)
 {
-    if (pages->indexOf(page) < 0)
-        return;
     pages->setCurrentWidget(page);
-    for (const Tab& tab : tabs) {
-        if (pages->indexOf(tab.page) >= 0)
-            tab.button->SetSelected(tab.page == page);
-    }
+    for (const Tab& tab : tabs)
+        tab.button->SetSelected(tab.page == page);
 }
 
 void CLeftPreview::ReloadTexts()
@@ -105,6 +97,7 @@ void CLeftPreview::ReloadTexts()
     for (TreeSearch* search : searches)
         search->ReloadTexts();
     devices->ReloadTexts();
+    planTree->ReloadTexts();
     stations->ReloadTexts();
 }
 

@@ -1,14 +1,16 @@
 #pragma once
 
 #include "program/controls/cu_dialog.h"
+#include "program/live/camera_pane.h"
 #include "program/live/device_tree_ctrl.h"
 #include "program/live/petrol_station_tree.h"
+#include "program/live/project_tree.h"
 
 class CPngButton;
 class QStackedWidget;
 
-/// The pane left of the live windows: the device tree or the petrol stations, each with its search, and the
-/// pad for moving cameras.
+/// The pane left of the live windows: the device tree, the preview plans or the petrol stations, and what can
+/// be done with a camera.
 class CLeftPreview : public CCuDialog
 {
     Q_OBJECT
@@ -17,6 +19,8 @@ public:
     explicit CLeftPreview(CDunmarrowApp& app);
 
     CDeviceTreeCtrl& tree() { return *devices; }
+    CProjectTree& plans() { return *planTree; }
+    CameraPane& camera() { return *cameraPane; }
     CPetrolStationTree& stationTree() { return *stations; }
 
     void ReloadTexts() override;
@@ -28,7 +32,7 @@ private:
     {
         CPngButton* button;
         quint32 text;
-        QWidget* page; ///< null while it is still to come
+        QWidget* page;
     };
     QWidget* makeTabs(const std::vector<Tab>& row);
     QWidget* makePage(TreeSearch* search, QWidget* tree);
@@ -36,8 +40,10 @@ private:
 
     CDunmarrowApp& app;
     CDeviceTreeCtrl* devices;
+    CProjectTree* planTree;
     CPetrolStationTree* stations;
     std::vector<TreeSearch*> searches;
     QStackedWidget* pages;
     std::vector<Tab> tabs;
+    CameraPane* cameraPane;
 };

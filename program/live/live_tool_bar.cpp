@@ -29,7 +29,6 @@ CToolbarPreview::CToolbarPreview(CDunmarrowApp& app, CMngPreview& grid)
         buttons[i] = new CPngButton;
         buttons[i]->SetPngImage(images[i]);
     }
-    buttons[ScreenPtz]->setEnabled(false); // steering cameras is still to come
     volume->setRange(0, 100);
     volume->setValue(100);
     volume->setFixedWidth(92);
@@ -59,6 +58,10 @@ CToolbarPreview::CToolbarPreview(CDunmarrowApp& app, CMngPreview& grid)
     onClick(PreviousPage, [this] { shown->PrevPage(); });
     onClick(FollowingPage, [this] { shown->NextPage(); });
     onClick(FullScreen, &CToolbarPreview::toggleFullScreen);
+    onClick(ScreenPtz, [this] {
+        this->grid.SetScreenPtz(!this->grid.isScreenPtz());
+        updateButtons();
+    });
     onClick(Sound, &CToolbarPreview::toggleSound);
     onClick(Collapse, [this] { toggle(&SysConfig::ShowBottom); });
     connect(volume, &QSlider::valueChanged, this, &VxPlaySetPlayVolume);
@@ -122,6 +125,7 @@ void CToolbarPreview::updateButtons()
     buttons[FollowingPage]->setEnabled(shown && shown->page() < shown->pages() - 1);
     buttons[Titles]->SetSelected(settings.ShowCaption);
     buttons[ActualSize]->SetSelected(settings.RealSize);
+    buttons[ScreenPtz]->SetSelected(grid.isScreenPtz());
     buttons[Sound]->SetSelected(grid.IsSoundEnabled());
     buttons[Collapse]->SetSelected(!settings.ShowBottom);
 
@@ -132,7 +136,7 @@ void CToolbarPreview::updateButtons()
                                             135,
                                             136,
                                             137,
-                                            127,
+                                            quint32(grid.isScreenPtz() ? 128 : 127),
                                             quint32(grid.IsSoundEnabled() ? 269 : 1409),
                                             quint32(settings.ShowBottom ? 272 : 271)};
     for (size_t i = 0; i < Buttons; ++i)

@@ -10,8 +10,10 @@
 #include "program/controls/png_button.h"
 #include "program/controls/texts.h"
 #include "program/controls/window_messages.h"
+#include "program/devconfig/page_remote_param.h"
 #include "program/fleet/analyse_data.h"
 #include "program/fleet/analyse_hot_oil.h"
+#include "program/live/page_preview.h"
 #include "program/live/popup_video.h"
 #include "program/pages.h"
 #include "program/shell/about.h"
@@ -29,6 +31,7 @@ CMainFrame::CMainFrame(CDunmarrowApp& app)
       popupVideo(new CDlgPopupVideo(app, this)),
       localParam(new CPageLocalParam(this)),
       serverTip(new CDlgServerTip(app, this)),
+      remoteParam(new CPageRemoteParam(this)),
       fullScreen(view)
 {
     setWindowTitle(app.edition().title);
@@ -54,6 +57,7 @@ CMainFrame::CMainFrame(CDunmarrowApp& app)
     });
     addPages(*view, app);
     addSettingsPages(*localParam, app);
+    addDevicePages(*remoteParam, app);
     view->ShowPage(CPage::Live);
     followEvents();
 
@@ -92,6 +96,8 @@ void CMainFrame::followEvents()
         popupVideo->ShowDevice(vehicle, channels, false);
     });
 
+    connect(&app, &CDunmarrowApp::deviceSetUp, remoteParam, &CPageRemoteParam::OpenDevice);
+
     const auto follow = [this](auto sender, auto signal, bool& state, bool value) {
         connect(sender, signal, this, [this, &state, value] {
             state = value;
@@ -129,6 +135,7 @@ void CMainFrame::leave()
     info.Close();
     popupVideo->close();
     localParam->ClosePage();
+    remoteParam->ClosePage();
     isDisconnected = lacksPushes = false;
     showTrouble();
     hide();
@@ -156,11 +163,11 @@ void CMainFrame::onToolBar(CToolBarDlg::Command command)
     case CToolBarDlg::Settings:
         localParam->present();
         break;
+    case CToolBarDlg::LockControl:
+        static_cast<CPagePreview*>(view->page(CPage::Live))->ToggleLockControl();
+        break;
     case CToolBarDlg::FuelTheft:
         openHotOil();
-        break;
-    case CToolBarDlg::LockControl:
-        showMessage(LoadText(1403), toolBar->button(command)->text(), MessageKind::Notice);
         break;
     }
 }

@@ -12,6 +12,7 @@ class CAnalyseHotOil;
 class CDlgPopupVideo;
 class CDlgServerTip;
 class CPageLocalParam;
+class CPageRemoteParam;
 class QShortcut;
 
 /// The main window: the tool bar, the page that it chooses, and the note in the corner of the screen.
@@ -55,6 +56,7 @@ private:
     CDlgServerTip* serverTip;
     CAnalyseDataDlg* analysis = nullptr; ///< once it was wanted, as the next
     CAnalyseHotOil* hotOil = nullptr;
+    CPageRemoteParam* remoteParam;
     CFullScreenHelper fullScreen;
     QShortcut* leaveFullScreen;
     bool isDisconnected = false; ///< until the devices are loaded anew

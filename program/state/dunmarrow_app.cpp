@@ -31,6 +31,7 @@ CDunmarrowApp::CDunmarrowApp()
       intake(library, fleet, linkage, events),
       videos(library),
       recorder(devices, settings, videos, log),
+      cameras(library),
       locks(events, settings),
       map(settings, GisMapServerAddressVerifyW),
       initialQuery(*this),
@@ -45,6 +46,7 @@ CDunmarrowApp::CDunmarrowApp()
     // They may have changed while the connection was lost.
     connect(&deviceTree, &DeviceTree::loaded, this, [this] { LoadStations(); });
     connect(&linkage, &AlarmLinkage::RequestAlarmRecord, &recorder, &AlarmRecorder::RequestAlarmRecord);
+    connect(&initialQuery, &InitialQuery::finished, &plans, &PreviewPlans::read);
     SetCmdTimeOut(library, 10s);
     linkage.setProjects(ReadAlarmSet());
     fleet.setRemarkKeys(RemarkKeys::of(editions));
@@ -130,6 +132,11 @@ void CDunmarrowApp::SignOut()
         log.AddOperationLog(LogType::Operation, LoadText(229), LoadText(235));
     initialQuery.stop();
     recorder.stop();
+    cameras.leave([this] { endSession(); });
+}
+
+void CDunmarrowApp::endSession()
+{
     CancelWaitting(library);
     logout.start(
         [&library = library] {

@@ -6,6 +6,7 @@
 #include "program/state/address_finder.h"
 #include "program/state/alarm_linkage.h"
 #include "program/state/alarm_recorder.h"
+#include "program/state/camera_control.h"
 #include "program/state/device_tree.h"
 #include "program/state/editions.h"
 #include "program/state/event_dispatcher.h"
@@ -14,6 +15,7 @@
 #include "program/state/map_choice.h"
 #include "program/state/notification_intake.h"
 #include "program/state/operation_log.h"
+#include "program/state/preview_plans.h"
 #include "program/state/station_tree.h"
 #include "program/state/sys_config.h"
 #include "program/state/vehicle_locks.h"
@@ -80,6 +82,8 @@ public:
     NotificationIntake intake;
     CVideoManage videos; ///< live streams
     AlarmRecorder recorder;
+    CameraControl cameras; ///< steers them
+    PreviewPlans plans;
     VehicleLocks locks;
     MapChoice map;
     InitialQuery initialQuery;
@@ -104,14 +108,19 @@ public:
     /// Shows cameras 1 to 4 of a vehicle, as bits, in a window of their own.
     void ShowPopupVideo(const DeviceId& vehicle, int channels) { emit popupVideo(vehicle, channels); }
 
+    /// Opens the settings of a device.
+    void SetUpDevice(const VideoRequest& device) { emit deviceSetUp(device); }
+
     /// Back to the login window.
     void SwitchUser() { emit userSwitched(); }
-    /// Ends the session and forgets everything that came with it; the windows empty themselves.
+    /// Ends the session and forgets everything that came with it; the windows empty themselves. Cameras are
+    /// stopped first.
     void SignOut();
 
 signals:
     void note(NoteKind kind, const QString& text);
     void popupVideo(const DeviceId& vehicle, int channels);
+    void deviceSetUp(const VideoRequest& device);
     void userSwitched();
     void signedOut();
     /// Everything that depends on them follows by itself.
@@ -119,6 +128,7 @@ signals:
 
 private:
     void loadQtTexts();
+    void endSession();
 
     std::vector<EditionLanguageEntry> editions;
     EditionLanguageEntry current;

@@ -12,6 +12,7 @@ enum class DeviceRight
     Playback = 0x10,
     Pictures = 0x20,
     Record = 0x40,
+    Steer = 0x80, ///< a camera that can be moved
     Seal = 0x100,
     Unseal = 0x200,
     Sound = 0x400

@@ -14,7 +14,8 @@ public:
 
     /// In map coordinates.
     virtual PointD GetCoord() const = 0;
-    /// Hears of each feature that a redraw shows; null, at its beginning, means that the earlier ones are
-    /// gone.
+    /// Hears of each feature that a redraw shows; null at its beginning.
     virtual void AddFeature(const CGeoLayer* /*layer*/, const CFeature* /*feature*/) {}
+    /// All are shown now, but for those of stores that are late; the earlier ones are gone.
+    virtual void RedrawDone() {}
 };

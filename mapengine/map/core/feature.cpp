@@ -19,7 +19,9 @@ void CFeature::ConvertPoints(const std::function<PointD(const PointD&)>& convert
 void CFeature::Move(const PointD& from, const PointD& to)
 {
     const PointD step = to - from;
-    ConvertPoints([&step](const PointD& point) { return PointD(point.x + step.x, point.y + step.y); });
+    // A corner that is put on another place lies there exactly.
+    ConvertPoints(
+        [&](const PointD& point) { return point == from ? to : PointD(point.x + step.x, point.y + step.y); });
 }
 
 void CFeature::geometryChanged()

@@ -66,9 +66,19 @@ std::unique_ptr<CFeature> collectBoth(const CFeature& first, const CFeature& sec
     return both;
 }
 
+/// Quickly rules out what lies apart. Shapes count as in contact when only rounding errors part them.
+bool mayMeet(const CFeature& first, const CFeature& second)
+{
+    RectB box = first.GetEnvelope();
+    const double slack =
+        2e-12 * std::max({std::abs(box.minX), std::abs(box.minY), std::abs(box.maxX), std::abs(box.maxY)});
+    box.Inflate(slack, slack);
+    return box.Intersect(second.GetEnvelope());
+}
+
 TopoResult overlay(const CFeature& first, const CFeature& second, COverlayOp::OpCode operation)
 {
-    if (!first.GetEnvelope().Intersect(second.GetEnvelope()))
+    if (!mayMeet(first, second))
         return {.disposition = TopoResult::Disjoint};
     return COverlayOp(first.ToGeom(), second.ToGeom()).getOpResult(operation);
 }
@@ -106,7 +116,7 @@ bool CFeature::IsTouch(const CFeature& other) const
 
 bool CFeature::IsIntersects(const CFeature& other) const
 {
-    return GetEnvelope().Intersect(other.GetEnvelope()) && relates(*this, other, CRelateOp::Intersects);
+    return mayMeet(*this, other) && relates(*this, other, CRelateOp::Intersects);
 }
 
 std::optional<ClosestPoints> CFeature::ClosestPoints(const CFeature& other) const

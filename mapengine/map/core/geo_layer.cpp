@@ -14,6 +14,11 @@ std::unique_ptr<CGeoCommand> CGeoLayer::AddDrawn(std::unique_ptr<CFeature>)
     return nullptr;
 }
 
+std::unique_ptr<CGeoCommand> CGeoLayer::MoveVertex(int, int, const PointD&, const PointD&)
+{
+    return nullptr;
+}
+
 void CGeoLayer::setSource(const QString& newSource, const QString& newDataset)
 {
     source = newSource;

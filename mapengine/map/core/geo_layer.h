@@ -167,6 +167,11 @@ public:
     /// Moves what is selected from a place (PJ) to another one, and adds to a step how to take it back.
     virtual void MoveSelected(const PointD& /*from*/, const PointD& /*to*/, CGeoBatchCommand& /*step*/) {}
 
+    /// Moves a corner (see CFeature::UpdatePoint) of a feature to a place (PJ), if it still lies where it was
+    /// (Ds). How to take it back; null when it has changed or is refused.
+    virtual std::unique_ptr<CGeoCommand> MoveVertex(int feature, int vertex, const PointD& from,
+                                                    const PointD& to);
+
     /// Whether the mouse at a pixel means the feature.
     virtual bool CanFeaturePicked(const CFeature& /*feature*/, const QPoint& /*pixel*/) const
     {

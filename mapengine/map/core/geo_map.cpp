@@ -10,13 +10,15 @@
 #include "mapengine/map/core/vect_layer.h"
 #include "mapengine/map/editing/create_tool.h"
 #include "mapengine/map/editing/measure_tools.h"
+#include "mapengine/map/editing/reshape_tool.h"
 #include "mapengine/map/editing/select_tool.h"
+#include "mapengine/map/editing/snap_manager.h"
 #include "mapengine/map/editing/view_tools.h"
 #include "support/base/files.h"
 
 using namespace Qt::StringLiterals;
 
-CGeoMap::CGeoMap()
+CGeoMap::CGeoMap() : snapping(std::make_unique<CSnapManager>(*this))
 {
     layers.AddLayer(CGeoVectLayer::CreateMemLayer(*this, u"装饰图层"_s));
     CGeoMap::OnMapToolReset();
@@ -64,6 +66,7 @@ void CGeoMap::OnPaint(QPainter& painter)
         for (const auto& [id, animation] : animations)
             animation->Draw(*this, painter);
         tool.Get()->Draw(painter);
+        snapping->Draw(painter);
         OnDrawTools(painter);
     }
     painter.restore();
@@ -104,8 +107,10 @@ void CGeoMap::OnMouseMove(const MapMouse& mouse)
     const MapMouse heard = hear(mouse);
     if (!heard.buttons && !dragged.isNull())
         BreakDrag(); // a dialog that opened in the middle of the drag has had its release
-    if (!motion.IsZooming())
-        tool.Call([&](CGeoTools& current) { current.OnMouseMove(heard); });
+    if (motion.IsZooming())
+        return;
+    snapping->OnMouseMove(heard);
+    tool.Call([&](CGeoTools& current) { current.OnMouseMove(heard); });
 }
 
 void CGeoMap::OnLButtonDown(const MapMouse& mouse)
@@ -399,6 +404,7 @@ void CGeoMap::endDrag()
 void CGeoMap::SetTool(std::unique_ptr<CGeoTools> newTool)
 {
     endDrag();
+    snapping->ForgetKept();
     tool.Set(std::move(newTool));
     OnToolChanged();
 }
@@ -428,6 +434,8 @@ void CGeoMap::SetTool(ToolType type)
         return SetTool(std::make_unique<CGeoDistance>(*this));
     case TOOL_POLY_AREA:
         return SetTool(std::make_unique<CGeoPolyArea>(*this));
+    case TOOL_RESHAPE:
+        return SetTool(std::make_unique<CGeoReshape>(*this));
     case TOOL_INFO_VIEW:
         return SetTool(std::make_unique<CGeoInfoView>(*this));
     default:
@@ -450,11 +458,9 @@ CursorType CGeoMap::SetCursorType(CursorType type)
     return before;
 }
 
-const ICoordProvider& CGeoMap::GetCoordProvider() const
+ICoordProvider& CGeoMap::GetCoordProvider() const
 {
-    if (coordProvider)
-        return *coordProvider;
-    return *this;
+    return coordProvider ? *coordProvider : *snapping;
 }
 
 void CGeoMap::BegineCaptureMouse()
@@ -497,8 +503,7 @@ void CGeoMap::SetLabelManager(std::unique_ptr<CLabelManager> manager)
 
 void CGeoMap::AddScreenCache(const CGeoLayer& layer, const CFeature& feature)
 {
-    if (coordProvider)
-        coordProvider->AddFeature(&layer, &feature);
+    GetCoordProvider().AddFeature(&layer, &feature);
     if (layer.screenCache)
         screenCache.push_back({layer.GetLayerID(), feature.Clone()});
 }
@@ -507,8 +512,7 @@ void CGeoMap::forgetDrawn()
 {
     labels->Clear();
     screenCache.clear();
-    if (coordProvider)
-        coordProvider->AddFeature(nullptr, nullptr);
+    GetCoordProvider().AddFeature(nullptr, nullptr);
 }
 
 CGeoMap::Tracked CGeoMap::TrackElement(const QPoint& pixel)

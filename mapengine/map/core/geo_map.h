@@ -9,7 +9,10 @@
 #include "mapengine/map/core/map_drawing.h"
 #include "mapengine/map/core/map_motion.h"
 #include "mapengine/map/editing/current_tool.h"
+#include "mapengine/map/editing/held_pointer.h"
 #include "mapengine/map/editing/undo_manager.h"
+
+class CSnapManager;
 
 /// A living map in a window: layers and tiles, seen at some place and level, with a tool that the mouse
 /// drives.
@@ -19,13 +22,13 @@
 /// movement the last picture moves at once, while tiles and layers are drawn anew behind it.
 ///
 /// Pixels are Qt's types and count from the map's corner; map coordinates are PointD and RectB (see MapView).
-class MAP_EXPORT CGeoMap : private ICoordProvider
+class MAP_EXPORT CGeoMap
 {
 public:
     CGeoMap();
     CGeoMap(const CGeoMap&) = delete;
     CGeoMap& operator=(const CGeoMap&) = delete;
-    ~CGeoMap() override;
+    virtual ~CGeoMap();
 
     // What the window calls. Positions are pixels of the window.
 
@@ -174,9 +177,15 @@ public:
     ToolType GetCurTool() const { return tool.Get()->GetToolType(); }
     /// Returns the one before.
     CursorType SetCursorType(CursorType type);
-    /// Where tools find the place that the mouse means. Null: the place under it.
+    /// Where tools find the place that the mouse means. Null: the map's own snapping.
     void SetCoordProvider(ICoordProvider* provider) { coordProvider = provider; }
-    const ICoordProvider& GetCoordProvider() const;
+    ICoordProvider& GetCoordProvider() const;
+    CSnapManager& GetSnapManager() const { return *snapping; }
+    HeldPointer& GetHeldPointer() { return heldPointer; }
+    /// The place under the mouse.
+    PointD GetMousePlace() const { return DevtoPJ(mousePixel); }
+    /// Puts the mouse pointer on a pixel of the map; see IMapHost.
+    bool MovePointer(const QPoint& pixel) { return host && host->MovePointer(pixel + corner); }
     /// What was changed with them and can be taken back.
     CUnReDoManager& GetUnReManager() { return unReDo; }
     void BegineCaptureMouse();
@@ -224,6 +233,8 @@ public:
     virtual void OnMapToolReset();
     /// What CGeoLayer::Open wanted to show is there, or why not. The map is not redrawn by itself.
     virtual void OnLayerOpen(CGeoLayer& /*layer*/, const QString& /*error*/) {}
+    /// The store of a layer has refused what was drawn, moved or reshaped.
+    virtual void OnEditRefused(CGeoLayer& /*layer*/, const QString& /*reason*/) {}
     virtual void OnFeatureAdd(int /*id*/, CGeoLayer& /*layer*/) {}
     virtual void OnFeatureRemove(int /*id*/, CGeoLayer& /*layer*/) {}
     virtual void OnFeatureSelect(int /*id*/, CGeoLayer& /*layer*/) {}
@@ -251,7 +262,6 @@ private:
     friend class MapDrawing;
     friend class MapMotion;
 
-    PointD GetCoord() const override { return DevtoPJ(mousePixel); }
     void useResolution() const
     {
         if (host)
@@ -283,6 +293,8 @@ private:
 
     CurrentTool tool;
     CUnReDoManager unReDo{*this};
+    HeldPointer heldPointer{*this};
+    std::unique_ptr<CSnapManager> snapping;
     ICoordProvider* coordProvider = nullptr;
     QPointF mousePixel;
     bool mouseCaptured = false;

@@ -23,6 +23,7 @@ void CGeoLayerList::add(std::unique_ptr<CGeoLayer> layer, const CGeoLayer* befor
     if (place == layers.end())
         place = find(GetLayerByID(decorationId));
     CGeoLayer& added = **layers.insert(place, std::move(layer));
+    added.MapProjUpdate(); // the map may have got its system after the layer was made
     LayerOpened(added);
 }
 

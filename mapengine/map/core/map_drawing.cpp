@@ -173,6 +173,7 @@ std::vector<MapPicture::Part> MapDrawing::askLayers()
     parts.push_back({this, std::make_unique<Drawn>([this] {
                          features.SetOutlineMode(OutlineBoth);
                          map.DrawUserData(features);
+                         map.GetCoordProvider().RedrawDone();
                      })});
     parts.push_back({this, std::make_unique<Drawn>([this] { drawWatermark(); })});
     return parts;

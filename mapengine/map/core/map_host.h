@@ -2,6 +2,8 @@
 
 #include <chrono>
 
+#include <QPoint>
+
 #include "mapengine/map/export.h"
 
 class QCursor;
@@ -36,6 +38,9 @@ public:
     virtual void SetMapCursor(const QCursor& cursor) = 0;
     /// While on, the map hears of the mouse wherever it is.
     virtual void CaptureMouse(bool on) = 0;
+    /// Puts the mouse pointer on a pixel, or beside it where pixels are finer than its steps. False where
+    /// programs cannot move it.
+    virtual bool MovePointer(const QPoint& /*pixel*/) { return false; }
     /// Has everything drawn and measured for the screen of this map from now on: another one may have used
     /// the resolution of its own.
     virtual void UseResolution() {}

@@ -8,6 +8,7 @@
 #include "mapengine/map/core/mem_data_provider.h"
 #include "mapengine/map/core/wrapping_visitors.h"
 #include "mapengine/map/editing/edit_commands.h"
+#include "mapengine/map/editing/snap_manager.h"
 #include "support/geometry/geo_algorithm.h"
 
 using namespace Qt::StringLiterals;
@@ -175,12 +176,19 @@ void CGeoVectLayer::SelectFeaturesByArea(const CGeoPolygon& area)
 
 std::unique_ptr<CGeoCommand> CGeoVectLayer::AddDrawn(std::unique_ptr<CFeature> feature)
 {
-    feature->ConvertPoints([this](const PointD& point) { return PJ2Ds(point); });
+    feature->ConvertPoints(
+        [this](const PointD& point) { return GetGeoMap().GetSnapManager().PlaceIn(*this, point); });
     if (AddFeature(*feature))
         return std::make_unique<CGeoInsertCommand>(*this, feature->GetGraphID());
-    if (provider)
-        TellError(provider->GetError());
+    refused(provider ? provider->GetError() : QString());
     return nullptr;
+}
+
+/// Tells why an edit of the operator's was not made.
+void CGeoVectLayer::refused(const QString& reason)
+{
+    TellError(reason);
+    GetGeoMap().OnEditRefused(*this, reason);
 }
 
 std::vector<std::unique_ptr<CFeature>> CGeoVectLayer::CopySelected() const
@@ -194,15 +202,35 @@ std::vector<std::unique_ptr<CFeature>> CGeoVectLayer::CopySelected() const
 
 void CGeoVectLayer::MoveSelected(const PointD& from, const PointD& to, CGeoBatchCommand& step)
 {
-    const PointD start = PJ2Ds(from), end = PJ2Ds(to);
+    const CSnapManager& snapping = GetGeoMap().GetSnapManager();
+    std::optional<QString> reason; // why some were not moved
+    const PointD start = snapping.PlaceIn(*this, from), end = snapping.PlaceIn(*this, to);
     for (const std::unique_ptr<CFeature>& before : CopySelected()) {
         const std::unique_ptr<CFeature> moved = before->Clone();
         moved->Move(start, end);
         if (UpdateFeature(*moved))
             step.AddCmd(std::make_unique<CGeoMoveCommand>(*this, *before, start, end));
-        else
-            TellError(provider->GetError());
+        else if (!reason)
+            reason = provider->GetError();
     }
+    if (reason)
+        refused(*reason);
+}
+
+std::unique_ptr<CGeoCommand> CGeoVectLayer::MoveVertex(int feature, int vertex, const PointD& from,
+                                                       const PointD& to)
+{
+    CGeoDataSets rows = SearchByFsId(feature);
+    const CFeature* stored = rows.GetNext();
+    if (!stored)
+        return nullptr;
+    const std::unique_ptr<CFeature> before = stored->Clone(), after = stored->Clone();
+    if (after->UpdatePoint(vertex, GetGeoMap().GetSnapManager().PlaceIn(*this, to)) != from)
+        return nullptr;
+    if (UpdateFeature(*after))
+        return std::make_unique<CGeoUpdateFeatureCommand>(*this, *after, *before);
+    refused(provider->GetError());
+    return nullptr;
 }
 
 /// The tolerance is in pixels at 96 DPI, as the sizes of what is drawn.

@@ -95,9 +95,12 @@ public:
     std::unique_ptr<CGeoCommand> AddDrawn(std::unique_ptr<CFeature> feature) override;
     std::vector<std::unique_ptr<CFeature>> CopySelected() const override;
     void MoveSelected(const PointD& from, const PointD& to, CGeoBatchCommand& step) override;
+    std::unique_ptr<CGeoCommand> MoveVertex(int feature, int vertex, const PointD& from,
+                                            const PointD& to) override;
     bool CanFeaturePicked(const CFeature& feature, const QPoint& pixel) const override;
 
 private:
+    void refused(const QString& reason);
     struct Reach;
     std::optional<Reach> reachOf(const CFeature& feature, double distance, MapUnit unit) const;
     RectB around(const QPointF& pixel, double tolerance) const;

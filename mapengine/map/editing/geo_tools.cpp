@@ -4,6 +4,7 @@
 
 #include "mapengine/map/core/geo_map.h"
 #include "mapengine/map/editing/map_cursors.h"
+#include "mapengine/map/editing/snap_manager.h"
 
 CGeoTools::CGeoTools(CGeoMap& map, ToolType type, ToolStyle style, CursorType cursor)
     : map(map), style(style), type(type), cursor(cursor)
@@ -26,6 +27,12 @@ void CGeoTools::UpdateCursor() const
 std::optional<QCursor> CGeoTools::GetCursor() const
 {
     return MapCursor(cursor);
+}
+
+void CGeoTools::AddPoint(const PointD& point)
+{
+    points.push_back(point);
+    map.GetSnapManager().Keep(point);
 }
 
 void CGeoTools::PopPoint()

@@ -81,7 +81,7 @@ public:
     void UpdateCursor() const;
 
     const std::vector<PointD>& GetPoints() const { return points; }
-    void AddPoint(const PointD& point) { points.push_back(point); }
+    void AddPoint(const PointD& point);
     /// Takes the last point back.
     void PopPoint();
     void Clear() { points.clear(); }

@@ -23,8 +23,14 @@ std::vector<CGeoLayer*> selectableLayers(const CGeoMap& map, const CGeoLayer* on
     return found;
 }
 
-/// The uppermost feature at a pixel.
-CGeoLayer::Hit featureAt(const CGeoMap& map, const QPoint& pixel, const CGeoLayer* only = nullptr)
+bool canMove(const CGeoLayer& layer)
+{
+    return layer.drag && layer.editable;
+}
+
+} // namespace
+
+CGeoLayer::Hit FeatureAt(const CGeoMap& map, const QPoint& pixel, const CGeoLayer* only)
 {
     for (CGeoLayer* layer : selectableLayers(map, only)) {
         if (const CGeoLayer::Hit hit = layer->FindFeature(pixel))
@@ -32,13 +38,6 @@ CGeoLayer::Hit featureAt(const CGeoMap& map, const QPoint& pixel, const CGeoLaye
     }
     return {};
 }
-
-bool canMove(const CGeoLayer& layer)
-{
-    return layer.drag && layer.editable;
-}
-
-} // namespace
 
 CGeoSelect::CGeoSelect(CGeoMap& map) : CGeoTools(map, TOOL_SELECT, STYLE_POINT, CURSOR_SELECT) {}
 
@@ -60,7 +59,7 @@ void CGeoSelect::OnLButtonDown(const MapMouse& mouse)
     AddPoint(press);
     CGeoLayerList& layers = *map.GetGeoLayerList();
     const bool toggles = mouse.modifiers & Qt::ShiftModifier;
-    const auto hit = featureAt(map, mouse.point, toggles ? layers.GetSelectLayerPtr() : nullptr);
+    const auto hit = FeatureAt(map, mouse.point, toggles ? layers.GetSelectLayerPtr() : nullptr);
     if (!hit || toggles || !hit.layer->IsFtSelect(hit.id)) { // else the whole selection stays
         if (!toggles)
             layers.RemoveSelect();
@@ -167,7 +166,7 @@ void CGeoSelect::OnLButtonDblClk(const MapMouse& mouse)
     const CGeoLayer* selected = map.GetGeoLayerList()->GetSelectLayerPtr();
     if (!selected)
         return;
-    const auto hit = featureAt(map, mouse.point, selected);
+    const auto hit = FeatureAt(map, mouse.point, selected);
     if (hit && hit.layer->IsFtSelect(hit.id))
         map.OnFeatureDClick(hit.id, *hit.layer);
 }
@@ -255,7 +254,7 @@ std::optional<CGeoPolygon> CGeoPolySelect::area() const
 void CGeoInfoView::OnLButtonDown(const MapMouse& mouse)
 {
     map.GetGeoLayerList()->RemoveSelect();
-    if (const auto hit = featureAt(map, mouse.point)) {
+    if (const auto hit = FeatureAt(map, mouse.point)) {
         hit.layer->SelectFeature(hit.id);
         map.OnFeatureDClick(hit.id, *hit.layer);
     }

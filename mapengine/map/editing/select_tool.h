@@ -1,11 +1,11 @@
 #pragma once
 
+#include "mapengine/map/core/geo_layer.h"
 #include "mapengine/map/core/map_host.h"
 #include "mapengine/map/editing/geo_tools.h"
 
-class CFeature;
-class CGeoLayer;
-class CGeoPolygon;
+/// The uppermost feature at a pixel that can be selected, of one layer or of all.
+MAP_EXPORT CGeoLayer::Hit FeatureAt(const CGeoMap& map, const QPoint& pixel, const CGeoLayer* only = nullptr);
 
 /// Selects the feature that is clicked; with Shift held adds it, or takes it out again. When a feature of the
 /// current layer is held for a moment, all that is selected can be dragged, as far as its layers let it.

@@ -122,7 +122,6 @@ void MapLayersTest::systemsTurnedAgainstEachOther()
     map.SetProject(u"+proj=tmerc +lat_0=0 +lon_0=114 +k=1 +x_0=500000 +y_0=0 +ellps=GRS80 +units=m"_s);
     CGeoVectLayer* degrees = map.GetGeoLayerList()->AddLayer(
         CGeoVectLayer::CreateMemLayer(map, u"layer"_s, CProjection::CreateProjection(4326)->GetDefinition()));
-    degrees->MapProjUpdate();
     map.SetLevelScale(1, 0.01);
     map.ShowLevelInBL(1, {117, 35});
     const RectB searched = degrees->PJ2Ds(map.GetViewBox());

@@ -4,79 +4,10 @@
 #include "mapengine/map/core/vect_layer.h"
 #include "mapengine/map/editing/measure_tools.h"
 #include "mapengine/map/editing/view_tools.h"
-#include "tests/mapengine/map/map_on_paper.h"
+#include "tests/mapengine/map/tool_map.h"
 #include "tests/testing/test.h"
 
 using namespace Qt::StringLiterals;
-
-namespace {
-
-/// A map with the pixel (100, 100) at (0, 0), that notes what its tools tell it.
-class ToolMap : public MapOnPaper
-{
-public:
-    ToolMap() : MapOnPaper({200, 200})
-    {
-        ShowLevel(1, {0, 0});
-        heard.clear();
-    }
-
-    /// A letter for each thing the mouse does, and where: p press, r release, m move, d double click, b the
-    /// middle button pressed, n moved with it, e released.
-    void mouse(const QString& gesture)
-    {
-        for (const QString& part : gesture.split(u' ')) {
-            const QStringList at = part.mid(1).split(u',');
-            MapMouse mouse{{at[0].toInt(), at[1].toInt()}, {}, modifiers};
-            switch (part[0].unicode()) {
-            case u'p':
-                held = mouse.buttons = Qt::LeftButton;
-                OnLButtonDown(mouse);
-                break;
-            case u'r':
-                held = {};
-                OnLButtonUp(mouse);
-                break;
-            case u'm':
-                mouse.buttons = held;
-                OnMouseMove(mouse);
-                break;
-            case u'd':
-                OnLButtonDblClk(mouse);
-                break;
-            case u'b':
-                held = mouse.buttons = Qt::MiddleButton;
-                OnMButtonDown(mouse);
-                break;
-            case u'e':
-                held = {};
-                OnMButtonUp(mouse);
-                break;
-            }
-        }
-    }
-
-    QStringList heard;
-    Qt::MouseButtons held;
-    Qt::KeyboardModifiers modifiers;
-
-private:
-    void OnToolDone() override
-    {
-        QStringList points;
-        for (const PointD& point : GetCurToolObject()->GetPoints())
-            points << u"%1,%2"_s.arg(point.x).arg(point.y);
-        heard << u"done "_s + points.join(u' ');
-        if (GetCurTool() == 1001)
-            SetTool(TOOL_PAN); // while the other one is still at work
-    }
-    void OnToolCancel() override { heard << u"cancel"_s; }
-    void OnMapPanClick() override { heard << u"click"_s; }
-    void OnMapChanged() override { heard << u"changed"_s; }
-    void OnFeatureDClick(int id, CGeoLayer&) override { heard << u"open %1"_s.arg(id); }
-};
-
-} // namespace
 
 class MapToolsTest : public Test
 {
@@ -374,7 +305,6 @@ void MapToolsTest::createsFeatures()
     map.SetProject(CProjection::CreateProjection(900913)->GetDefinition());
     auto* layer = map.GetGeoLayerList()->AddLayer(
         CGeoVectLayer::CreateMemLayer(map, u"layer"_s, CProjection::CreateProjection(4326)->GetDefinition()));
-    layer->MapProjUpdate();
     map.GetGeoLayerList()->SetCurLayerId(layer->GetLayerID());
     map.symbolStyle.LineWidth = 7;
     const auto draw = [&](ToolType tool, const QString& gesture) {

@@ -19,6 +19,7 @@ private slots:
     void relationsAreThoseOfThisFeature();
     void overlays_data();
     void overlays();
+    void neighboursBecomeOne();
     void changedShapesAreJudgedAnew();
     void relationsToAShape_data();
     void relationsToAShape();
@@ -34,6 +35,10 @@ void RelationsTest::relationsAreThoseOfThisFeature_data()
     QTest::newRow("inside") << u"POINT (5 5)"_s << yard << u"WI"_s;
     QTest::newRow("around") << yard << u"LINESTRING (2 2, 3 3)"_s << u"CI"_s;
     QTest::newRow("neighbours") << yard << u"POLYGON ((10 0, 20 0, 20 10, 10 10, 10 0))"_s << u"TI"_s;
+    QTest::newRow("parted by a rounding error")
+        << yard
+        << u"POLYGON ((10.000000000000002 0, 20 0, 20 10, 10.000000000000002 10, 10.000000000000002 0))"_s
+        << u"TI"_s;
     QTest::newRow("across") << yard << u"LINESTRING (5 5, 15 5)"_s << u"I"_s;
     QTest::newRow("apart") << yard << u"POINT (11 5)"_s << QString();
     QTest::newRow("nested collection")
@@ -93,6 +98,15 @@ void RelationsTest::overlays()
                               areaOf(a->Difference(*b)), areaOf(a->SymmetricDifference(*b))};
     QTEST(areas, "areas");
     QVERIFY(areaOf(a->Buffer({.distance = 1})) > areaOf(a) + 40);
+}
+
+/// Also when a rounding error parts them.
+void RelationsTest::neighboursBecomeOne()
+{
+    const CGeoPolygon one = CGeoPolygon::CreateRectangle(RectB(0, 0, 10, 10)),
+                      other = CGeoPolygon::CreateRectangle(RectB(10.000000000000002, 0, 20, 10));
+    const auto both = one.UnionWith(other);
+    QCOMPARE(dynamic_cast<const CGeoCollection&>(*both).GetFeatureCount(), 1);
 }
 
 void RelationsTest::changedShapesAreJudgedAnew()

@@ -1,0 +1,3 @@
+#pragma once
+
+#define DXF_EXPORT __attribute__((visibility("default")))

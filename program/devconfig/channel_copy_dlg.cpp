@@ -1,0 +1,67 @@
+#include "program/devconfig/channel_copy_dlg.h"
+
+#include <QCheckBox>
+#include <QDialogButtonBox>
+#include <QGridLayout>
+#include <QGroupBox>
+#include <QPushButton>
+#include <QScreen>
+
+#include "program/controls/group_checks.h"
+#include "program/controls/texts.h"
+#include "program/controls/theme.h"
+
+CChannelCopyDlg::CChannelCopyDlg(const QStringList& names, int current, QWidget* button)
+    : QDialog(button),
+      count(int(names.size())),
+      current(current),
+      group(new QGroupBox),
+      all(new QCheckBox(LoadText(1171)))
+{
+    constexpr int columns = 2, longestName = 40;
+    setWindowTitle(LoadText(880));
+    auto grid = new QGridLayout(group);
+    const int rows = (count + columns - 1) / columns;
+    for (int i = 0; i < count; ++i) {
+        const QString name = shortened(names[i], longestName);
+        auto box = new QCheckBox(QString(name).replace(u'&', QStringLiteral("&&")));
+        if (name != names[i])
+            box->setToolTip(names[i]);
+        grid->addWidget(box, i % rows, i / rows);
+        connect(box, &QCheckBox::clicked, this,
+                [this] { all->setChecked(GetGroupCheckMask(group, 1, count) == 0); });
+    }
+    ShowGroupChecks(group, 1, count, current + 1);
+    all->setChecked(GetGroupCheckMask(group, 1, count) == 0);
+    connect(all, &QCheckBox::clicked, this,
+            [this](bool checked) { CheckGroupButtons(group, checked, this->current + 1); });
+
+    auto buttons = new QDialogButtonBox;
+    QPushButton* ok = buttons->addButton(LoadText(893), QDialogButtonBox::AcceptRole);
+    buttons->addButton(LoadText(894), QDialogButtonBox::RejectRole);
+    Theme::setLook(ok, Theme::Look::MainButton);
+    connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
+    connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+
+    auto layout = new QVBoxLayout(this);
+    layout->addWidget(all);
+    layout->addWidget(group);
+    layout->addWidget(buttons);
+
+    adjustSize();
+    const QRect free = button->screen()->availableGeometry();
+    const QPoint below = button->mapToGlobal(QPoint(0, button->height()));
+    move(std::clamp(below.x(), free.left(), std::max(free.left(), free.right() - width())),
+         std::clamp(below.y(), free.top(), std::max(free.top(), free.bottom() - height())));
+}
+
+std::vector<int> CChannelCopyDlg::chosen() const
+{
+    const int mask = GetGroupCheckMask(group, 1, count); // 0 stands for all
+    std::vector<int> found;
+    for (int i = 0; i < count; ++i) {
+        if (i != current && (mask == 0 || mask >> i & 1))
+            found.push_back(i);
+    }
+    return found;
+}

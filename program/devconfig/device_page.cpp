@@ -1,0 +1,201 @@
+#include "program/devconfig/device_page.h"
+
+#include <QHideEvent>
+#include <QLabel>
+#include <QVBoxLayout>
+
+#include "program/controls/texts.h"
+#include "program/state/helpers.h"
+#include "support/base/seam.h"
+
+using namespace Qt::StringLiterals;
+
+DevicePage::DevicePage(CDunmarrowApp& app, quint32 title, bool reads, bool writes)
+    : app(app), form(*new ValueForm), name(title), reads(reads), writes(writes), note(new QLabel)
+{
+    note->setAlignment(Qt::AlignCenter);
+    note->setWordWrap(true);
+    note->hide();
+    Theme::setLook(note, Theme::Look::Note);
+    auto layout = new QVBoxLayout(this);
+    layout->addWidget(&form);
+    layout->addWidget(note, 1);
+    layout->addStretch();
+    form.hide();
+}
+
+void DevicePage::setDevice(const VideoRequest& device)
+{
+    discard();
+    current = device;
+}
+
+void DevicePage::discard()
+{
+    question.cancel();
+    newestSet = 0;
+    form.hide();
+    note->hide();
+    enter(State::Empty);
+}
+
+void DevicePage::load()
+{
+    if (state == State::Reading || state == State::Writing)
+        return;
+    takeValues();
+    if (holdsValues() && reads && isChanged())
+        return;
+    read();
+}
+
+void DevicePage::read()
+{
+    if (!reads) {
+        showValues();
+        form.show();
+        return enter(State::Ready);
+    }
+    form.setEnabled(false);
+    note->hide();
+    enter(State::Reading);
+    beginRead();
+}
+
+void DevicePage::readEnded(KestriloResult result)
+{
+    const bool success = result == KestriloResult::Ok;
+    state = success ? State::Ready : State::ReadFailed;
+    if (success) {
+        showValues();
+        form.setEnabled(true);
+        form.show();
+    } else if (form.isHidden()) {
+        note->setText(GetErrorText(quint32(result), app.edition().ErrorReport));
+        note->show();
+    }
+    emit stateChanged();
+}
+
+bool DevicePage::canSet() const
+{
+    return writes && holdsValues() && state != State::Writing && current.may(DeviceRight::ChangeSetUp);
+}
+
+bool DevicePage::save()
+{
+    takeValues();
+    if (!canSet() || !check()) {
+        if (holdsValues())
+            enter(State::WriteFailed);
+        return false;
+    }
+    const auto request = sets.emplace(sets.end());
+    newestSet = ++setCount;
+    request->start(makeSet(), [this, request, to = current, number = newestSet](KestriloResult result) {
+        sets.erase(request);
+        setEnded(to, number, result);
+    });
+    keepSent();
+    enter(State::Writing);
+    return true;
+}
+
+void DevicePage::setEnded(const VideoRequest& to, int number, KestriloResult result)
+{
+    const bool success = result == KestriloResult::Ok;
+    const bool isShown = number == newestSet && isVisible();
+    if (number == newestSet) {
+        if (!success)
+            takeBackSent();
+        enter(success ? State::Written : State::WriteFailed);
+    }
+    if (!success && !isShown)
+        app.ShowNote(NoteKind::Notice, u"%1: %2"_s.arg(to.PUName, statusOf(State::WriteFailed)));
+}
+
+bool DevicePage::mayClose()
+{
+    takeValues();
+    if (!reads || !canSet() || !isChanged())
+        return true;
+    const bool wanted =
+        showMessage(LoadText(2050).arg(LoadText(name)), LoadText(1209), MessageKind::Question);
+    // The session may have ended during the question, and nothing is left to be sent.
+    return !wanted || !canSet() || save();
+}
+
+void DevicePage::ReloadTexts()
+{
+    takeValues();
+    form.reloadTexts();
+    showValues();
+    emit stateChanged();
+}
+
+void DevicePage::showValues()
+{
+    if (reads && !holdsValues())
+        return;
+    form.showValues();
+    valuesShown();
+}
+
+void DevicePage::takeValues()
+{
+    if (holdsValues())
+        form.takeValues();
+}
+
+void DevicePage::showEvent(QShowEvent* event)
+{
+    SettingsPage::showEvent(event);
+    if (!event->spontaneous() && !current.PUID.isEmpty())
+        load();
+}
+
+/// A question to a silent device ends with the interest in it.
+void DevicePage::hideEvent(QHideEvent* event)
+{
+    SettingsPage::hideEvent(event);
+    if (event->spontaneous() || state != State::Reading)
+        return;
+    question.cancel();
+    enter(State::Empty);
+}
+
+void DevicePage::enter(State next)
+{
+    state = next;
+    emit stateChanged();
+}
+
+QString DevicePage::status() const
+{
+    return statusOf(state);
+}
+
+QString DevicePage::statusOf(State of) const
+{
+    constexpr quint32 query = 734, set = 735, done = 730, failed = 731, inProgress = 732;
+    const auto text = [this](quint32 what, quint32 how) {
+        return u"%1 %2 %3"_s.arg(LoadText(what), LoadText(name), LoadText(how));
+    };
+    switch (of) {
+    case State::Empty:
+        return {};
+    case State::Reading:
+        return text(query, inProgress);
+    case State::ReadFailed:
+        return text(query, failed);
+    case State::Ready:
+        return reads ? text(query, done) : QString();
+    case State::Writing:
+        return text(set, inProgress);
+    case State::Written:
+        return text(set, done);
+    case State::WriteFailed:
+        return text(set, failed);
+    }
+    return {};
+}

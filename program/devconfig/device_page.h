@@ -1,0 +1,169 @@
+#pragma once
+
+#include <list>
+
+#include "program/devconfig/value_form.h"
+#include "program/state/device_question.h"
+#include "program/state/dunmarrow_app.h"
+#include "program/views/settings_page.h"
+
+class QLabel;
+class QPushButton;
+
+/// A page that reads and changes settings of one device. It deals with requests, with what the operator has
+/// not sent yet and with what there is to say of all that; ParamPage adds the record, CameraPage
+/// (item_page.h) the choice among cameras. So a page itself only lists its rows:
+///
+///     CRecordParam::CRecordParam(CDunmarrowApp& app)
+///         : CameraPage(app, 740, GetRecordParam, SetRecordParam)
+///     {
+///         addItems(891, 880);
+///         form.addChoice(902, {881, 882}, param(&RecordParam::PreRecordTime));
+///         form.addChoice(903, {907, 906}, item(&VxPlat_SoleRecordSet_t::ChnCloseOrOpen));
+///         ReloadTexts();
+///     }
+class DevicePage : public SettingsPage
+{
+    Q_OBJECT
+
+public:
+    /// Forgets the device before, and what was not sent to it.
+    void setDevice(const VideoRequest& device);
+    const VideoRequest& device() const { return current; }
+
+    /// Reads, unless there is something that was not sent yet. So does a page each time it is shown again.
+    void load() override;
+    /// Reads anew, whatever the page shows.
+    void read();
+    /// Sends the settings; what comes of it is told later, wherever the operator is by then.
+    bool save() override;
+    void discard() override;
+    bool mayClose() override;
+    void ReloadTexts() override;
+
+    quint32 title() const { return name; }
+    bool canRead() const { return reads && state != State::Reading && state != State::Writing; }
+    /// Only while the page holds the device's values, and the user may change them.
+    bool canSet() const;
+    /// Whether there is anything to set on this page at all.
+    bool isForSetting() const { return writes; }
+    /// How the last request goes or went.
+    QString status() const;
+    bool hasFailed() const { return state == State::ReadFailed || state == State::WriteFailed; }
+
+signals:
+    /// Any of the answers above has changed.
+    void stateChanged();
+
+protected:
+    DevicePage(CDunmarrowApp& app, quint32 title, bool reads, bool writes);
+
+    /// Begins to ask for the settings; readEnded() has to follow, except after question.cancel().
+    virtual void beginRead() = 0;
+    void readEnded(KestriloResult result);
+    /// Makes the request that sends the settings as they are now.
+    virtual std::function<KestriloResult()> makeSet() = 0;
+    /// Whether the operator has changed anything since it was read or sent.
+    virtual bool isChanged() = 0;
+    /// Settings were sent, and are from now on what the device holds; or not after all.
+    virtual void keepSent() = 0;
+    virtual void takeBackSent() = 0;
+
+    /// What the operator typed can be sent; otherwise the page tells why not.
+    virtual bool check() { return true; }
+    /// The controls show other values than before: to enable those that depend on others.
+    virtual void valuesShown() {}
+    void showValues();
+    /// Takes what the operator changed into the record.
+    void takeValues();
+
+    void showEvent(QShowEvent* event) override;
+    void hideEvent(QHideEvent* event) override;
+
+    CDunmarrowApp& app;
+    ValueForm& form; ///< the whole page; more can be added to its layout
+    DeviceQuestion question;
+
+private:
+    enum class State
+    {
+        Empty,
+        Reading,
+        ReadFailed,
+        Ready, ///< holds the device's values; so do those below
+        Writing,
+        Written,
+        WriteFailed
+    };
+    bool holdsValues() const { return state >= State::Ready; }
+    void enter(State next);
+    void setEnded(const VideoRequest& to, int number, KestriloResult result);
+    QString statusOf(State of) const;
+
+    const quint32 name;
+    const bool reads;
+    const bool writes;
+    VideoRequest current;
+    State state = State::Empty;
+    QLabel* note; ///< why there is nothing to see
+    std::list<BackgroundRequest> sets;
+    int newestSet = 0; ///< 0: it is no concern of the page any more
+    int setCount = 0;
+};
+
+/// A page for one record of settings. Without a function to read it, the record begins empty.
+template <typename Param>
+class ParamPage : public DevicePage
+{
+protected:
+    using Get = std::function<Answer<Param>(LibInstance&, const VideoRequest&)>;
+    using Set = std::function<KestriloResult(LibInstance&, const VideoRequest&, const Param&)>;
+
+    ParamPage(CDunmarrowApp& app, quint32 title, Get get, Set set = {})
+        : DevicePage(app, title, bool(get), bool(set)), get(std::move(get)), set(std::move(set))
+    {
+    }
+
+    /// A field of the record, for a row of the form.
+    template <typename Value>
+    auto param(Value Param::*field)
+    {
+        return placeOf(std::function([this]() -> Param& { return values; }), field);
+    }
+
+    /// The function that reads this device; none when there is nothing to ask.
+    virtual Get request() { return get; }
+    /// The device's answer is in `values`. False when the page can do nothing with it.
+    virtual bool valuesRead() { return true; }
+
+    void beginRead() override
+    {
+        const Get ask = request();
+        if (!ask)
+            return readEnded(KestriloResult::Failed);
+        question.start([ask, &library = app.library, to = device()] { return ask(library, to); },
+                       [this](const Answer<Param>& answer) {
+                           if (answer)
+                               values = stored = *answer;
+                           const bool usable = answer && valuesRead();
+                           readEnded(answer && !usable ? KestriloResult::Failed : answer.result);
+                       });
+    }
+    std::function<KestriloResult()> makeSet() override
+    {
+        return [set = set, &library = app.library, to = device(), values = values] {
+            return set(library, to, values);
+        };
+    }
+    bool isChanged() override { return !(values == stored); }
+    void keepSent() override { before = std::exchange(stored, values); }
+    void takeBackSent() override { stored = before; }
+
+    Param values{}; ///< as the operator wants them, after takeValues()
+    Get get;
+
+private:
+    Set set;
+    Param stored{}; ///< as the device holds them
+    Param before{}; ///< the same, before the last Set
+};

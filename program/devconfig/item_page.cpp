@@ -1,0 +1,61 @@
+#include "program/devconfig/item_page.h"
+
+#include <QComboBox>
+#include <QPushButton>
+
+#include "program/devconfig/channel_copy_dlg.h"
+
+ItemChoice::ItemChoice(ValueForm& form, quint32 label, quint32 copyText) : box(new QComboBox)
+{
+    form.addRow(label, box);
+    connect(box, &QComboBox::activated, this, [this](int index) {
+        if (index != shown)
+            emit chosen(index);
+    });
+    if (copyText == 0)
+        return;
+    button = new QPushButton;
+    form.addBeside(button);
+    form.setTextOf(button, copyText);
+    connect(button, &QPushButton::clicked, this, &ItemChoice::askWhereTo);
+}
+
+void ItemChoice::setNames(const QStringList& names)
+{
+    box->clear();
+    box->addItems(names);
+    setIndex(shown < names.size() ? shown : 0);
+}
+
+void ItemChoice::setIndex(int index)
+{
+    shown = index;
+    box->setCurrentIndex(index);
+}
+
+void ItemChoice::askWhereTo()
+{
+    QStringList names;
+    for (int i = 0; i < box->count(); ++i)
+        names += box->itemText(i);
+    CChannelCopyDlg dialog(names, shown, button);
+    if (dialog.exec() == QDialog::Accepted)
+        emit copyWanted(dialog.chosen());
+}
+
+std::vector<VideoRequest> camerasOf(const CDunmarrowApp& app, const DeviceId& device,
+                                    const std::vector<ChannelType>& types)
+{
+    constexpr size_t most = 16;
+    const std::vector<DEVICE_NODE> nodes = app.devices.GetDeviceNodes(device);
+    std::vector<VideoRequest> found;
+    for (const ChannelType type : types) {
+        for (const DEVICE_NODE& node : nodes) {
+            if (node.kind == DeviceNodeKind::Channel && node.device.GUType == type && found.size() < most)
+                found.push_back(node.device);
+        }
+        if (!found.empty())
+            break;
+    }
+    return found;
+}

@@ -1,0 +1,241 @@
+#include "program/devconfig/value_form.h"
+
+#include <QCheckBox>
+#include <QComboBox>
+#include <QGridLayout>
+#include <QGroupBox>
+#include <QLabel>
+#include <QSignalBlocker>
+
+#include "program/controls/num_edit.h"
+#include "program/controls/texts.h"
+#include "program/controls/theme.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+constexpr int labelWidth = 190, fieldWidth = 210;
+
+QGridLayout* makeGrid(QWidget* parent = nullptr)
+{
+    auto grid = new QGridLayout(parent);
+    grid->setSpacing(8);
+    grid->setColumnMinimumWidth(0, labelWidth);
+    grid->setColumnMinimumWidth(1, fieldWidth);
+    grid->setColumnStretch(3, 1);
+    return grid;
+}
+
+/// Stores a control's value when it has one, and another than was shown.
+template <typename Value, typename Show, typename Read>
+std::pair<std::function<void()>, std::function<void()>> changes(const Place<Value>& place, const Show& show,
+                                                                const Read& read)
+{
+    auto shown = std::make_shared<std::optional<Value>>();
+    return {[place, show, read, shown] {
+                show(place.get());
+                *shown = read();
+            },
+            [place, read, shown] {
+                const std::optional<Value> now = read();
+                if (now && now != *shown)
+                    place.set(*now);
+                *shown = now;
+            }};
+}
+
+std::optional<qint64> chosenIn(const QComboBox* box, const QVariant& value)
+{
+    return box->currentIndex() < 0 ? std::nullopt : std::optional(value.toLongLong());
+}
+} // namespace
+
+Entries::Entries(std::initializer_list<quint32> texts)
+    : make([numbers = std::vector(texts)] {
+          QStringList entries;
+          for (const quint32 number : numbers)
+              entries += LoadText(number);
+          return entries;
+      })
+{
+}
+
+Entries withUnit(std::initializer_list<int> numbers, quint32 unit)
+{
+    return Entries([numbers = std::vector(numbers), unit] {
+        QStringList entries;
+        for (const int number : numbers)
+            entries += u"%1 %2"_s.arg(number).arg(LoadText(unit));
+        return entries;
+    });
+}
+
+ValueForm::ValueForm() : grid(makeGrid(this))
+{
+    grid->setContentsMargins(0, 0, 0, 0);
+}
+
+void ValueForm::addGroup(quint32 name)
+{
+    auto group = new QGroupBox;
+    auto outer = static_cast<QGridLayout*>(layout());
+    outer->addWidget(group, outer->rowCount(), 0, 1, -1);
+    grid = makeGrid(group);
+    texts.emplace_back([group, name] { group->setTitle(LoadText(name)); });
+}
+
+void ValueForm::addRow(quint32 name, QWidget* control, Width width)
+{
+    const int row = grid->rowCount();
+    if (name == 0) {
+        grid->addWidget(control, row, 0, 1, -1);
+        return;
+    }
+    auto label = new QLabel;
+    grid->addWidget(label, row, 0, Qt::AlignRight | Qt::AlignVCenter);
+    if (width == Width::Broad)
+        grid->addWidget(control, row, 1, 1, -1);
+    else
+        grid->addWidget(control, row, 1);
+    label->setBuddy(control);
+    rows.push_back({control, label});
+    setTextOf(label, name);
+}
+
+void ValueForm::addBeside(QWidget* control)
+{
+    grid->addWidget(control, grid->rowCount() - 1, 2);
+}
+
+void ValueForm::setRowVisible(const QWidget* control, bool visible)
+{
+    for (const Row& row : rows) {
+        if (row.control == control)
+            row.label->setVisible(visible);
+    }
+    const_cast<QWidget*>(control)->setVisible(visible);
+}
+
+void ValueForm::setTextOf(QWidget* labelOrButton, quint32 text)
+{
+    texts.emplace_back([labelOrButton, text] { labelOrButton->setProperty("text", LoadText(text)); });
+}
+
+void ValueForm::addValue(std::function<void()> show, std::function<void()> take)
+{
+    values.push_back({std::move(show), std::move(take)});
+}
+
+QComboBox* ValueForm::addChoice(quint32 name, const Entries& entries, const Place<qint64>& value)
+{
+    auto box = new QComboBox;
+    addRow(name, box);
+    texts.emplace_back([box, entries] {
+        const QSignalBlocker quiet(box);
+        const int chosen = box->currentIndex();
+        box->clear();
+        box->addItems(entries.texts());
+        box->setCurrentIndex(chosen);
+    });
+    const auto [show, take] = changes(
+        value,
+        [box](qint64 index) { box->setCurrentIndex(index >= 0 && index < box->count() ? int(index) : -1); },
+        [box] { return chosenIn(box, box->currentIndex()); });
+    addValue(show, take);
+    return box;
+}
+
+void ValueForm::fill(const List& list, const QVariant& chosen)
+{
+    const QSignalBlocker quiet(list.box);
+    list.box->clear();
+    for (const ListedValue& entry : list.entries())
+        list.box->addItem(entry.text, entry.value);
+    list.box->setCurrentIndex(list.box->findData(chosen));
+}
+
+QComboBox* ValueForm::addList(quint32 name, std::function<std::vector<ListedValue>()> entries,
+                              const Place<qint64>& value)
+{
+    auto box = new QComboBox;
+    addRow(name, box);
+    const List list{box, std::move(entries)};
+    lists.push_back(list);
+    const auto [show, take] = changes(
+        value, [this, list](qint64 chosen) { fill(list, chosen); },
+        [box] { return chosenIn(box, box->currentData()); });
+    addValue(show, take);
+    return box;
+}
+
+void ValueForm::relist(QComboBox* list)
+{
+    fill(*std::ranges::find(lists, list, &List::box), {});
+    list->setCurrentIndex(0);
+}
+
+QCheckBox* ValueForm::addCheck(quint32 name, const Place<qint64>& value)
+{
+    auto box = new QCheckBox;
+    grid->addWidget(box, grid->rowCount(), 1, 1, -1);
+    setTextOf(box, name);
+    const auto [show, take] = changes(
+        value, [box](qint64 on) { box->setChecked(on != 0); }, [box] { return qint64(box->isChecked()); });
+    addValue(show, take);
+    return box;
+}
+
+CNumEdit* ValueForm::addEdit(quint32 name)
+{
+    auto edit = new CNumEdit;
+    addRow(name, edit);
+    return edit;
+}
+
+CNumEdit* ValueForm::addText(quint32 name, int longest, const Place<QString>& value)
+{
+    CNumEdit* edit = addEdit(name);
+    edit->SetFormat(CNumEdit::Format::Text, longest);
+    const auto [show, take] = changes(
+        value, [edit](const QString& text) { edit->setText(text); }, [edit] { return edit->text(); });
+    addValue(show, take);
+    return edit;
+}
+
+CNumEdit* ValueForm::addNumber(quint32 name, const Place<qint64>& value)
+{
+    CNumEdit* edit = addEdit(name);
+    const auto [show, take] = changes(
+        value, [edit](qint64 number) { edit->setText(QString::number(number)); },
+        [edit] { return edit->text().toLongLong(); });
+    addValue(show, take);
+    return edit;
+}
+
+QLabel* ValueForm::addWords(quint32 name, const std::function<QString()>& words)
+{
+    auto label = new QLabel;
+    label->setTextInteractionFlags(Qt::TextSelectableByMouse);
+    label->setMinimumHeight(25); // as a field
+    addRow(name, label);
+    addValue([label, words] { label->setText(words()); }, [] {});
+    return label;
+}
+
+void ValueForm::showValues()
+{
+    for (const Value& value : values)
+        value.show();
+}
+
+void ValueForm::takeValues()
+{
+    for (const Value& value : values)
+        value.take();
+}
+
+void ValueForm::reloadTexts()
+{
+    for (const auto& set : texts)
+        set();
+}
