@@ -1,5 +1,6 @@
 // The analyses find what the demo platform hides in its past.
 
+#include <QDateEdit>
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
@@ -7,6 +8,7 @@
 #include <QTableView>
 #include <QTreeWidget>
 
+#include "program/controls/num_edit.h"
 #include "program/controls/texts.h"
 #include "program/fleet/analyse_hot_oil.h"
 #include "program/fleet/fuel_consumption.h"
@@ -51,6 +53,11 @@ private slots:
     void aDriveTakesItsLitres();
 
 private:
+    VideoRequest vehicle(size_t number) const
+    {
+        return client->app.devices.GetDeviceNode(DeviceId(client->platform.devices()[number].PUID))->device;
+    }
+
     std::unique_ptr<Client> client;
 };
 
@@ -88,21 +95,19 @@ void VehiclesPastTest::vehiclesHaveTheirStates()
     std::map<DeviceId, State> states;
     connect(&analysis, &RecordAnalysis::analysed, this,
             [&states](const DeviceId& vehicle, State state) { states[vehicle.device()] = state; });
-    QSignalSpy ended(&analysis, &RecordAnalysis::ended);
-    std::vector<VideoRequest> vehicles;
-    for (const int number : {0, 8, 10})
-        vehicles.push_back(
-            client->app.devices.GetDeviceNode(DeviceId(client->platform.devices()[size_t(number)].PUID))
-                ->device);
+    const VideoRequest usual = vehicle(0), withoutPositions = vehicle(8), withFaultyRecorder = vehicle(10);
     const QDateTime from = yesterday({9, 0}), to = yesterday({10, 0});
-    analysis.start(vehicles, {.isStorage = false}, from, to);
-    QVERIFY(ended.wait(patience));
-    QCOMPARE(states[vehicles[0].PUID.device()], State::HasPositions);
-    QVERIFY(states[vehicles[1].PUID.device()] != State::HasPositions); // keeps none
-    QCOMPARE(states[vehicles[2].PUID.device()], State::Failed);
+    for (const bool isStorage : {true, false}) {
+        QSignalSpy ended(&analysis, &RecordAnalysis::ended);
+        analysis.start({usual, withoutPositions, withFaultyRecorder}, {.isStorage = isStorage}, from, to);
+        QVERIFY(ended.wait(patience));
+        QCOMPARE(states[usual.PUID.device()], State::HasPositions);
+        QCOMPARE(states[withoutPositions.PUID.device()], State::NothingRecorded);
+        QCOMPARE(states[withFaultyRecorder.PUID.device()], isStorage ? State::HasPositions : State::Failed);
+    }
 
     constexpr qint64 second = 1'000'000;
-    const auto runs = analysis.GetSamples(vehicles[0].PUID, PlatformTime::toMicroseconds(from),
+    const auto runs = analysis.GetSamples(usual.PUID, PlatformTime::toMicroseconds(from),
                                           PlatformTime::toMicroseconds(to), 60 * second);
     qint64 covered = 0;
     for (const GpsSegment& run : runs)
@@ -114,39 +119,45 @@ void VehiclesPastTest::aDriveTakesItsLitres()
 {
     CDlgFuelConsumption page(client->app);
     page.show();
-    auto vehicle = page.findChild<VehicleBox*>();
-    vehicle->setCurrentIndex(vehicle->findText(
-        client->app.devices.GetDeviceNode(DeviceId(client->platform.devices().front().PUID))->device.PUName));
+    auto choice = page.findChild<VehicleBox*>();
+    choice->setCurrentIndex(choice->findText(vehicle(0).PUName));
     auto form = page.findChild<RecordForm*>();
     QTRY_VERIFY_WITH_TIMEOUT(form->place(), patience);
+    const QList<QDateEdit*> dates = form->findChildren<QDateEdit*>();
+    const QList<QTimeEdit*> times = form->findChildren<QTimeEdit*>();
+    for (QDateEdit* date : dates) // the last first, so that it never lies before the other
+        date->setDate(yesterday({0, 0}).date());
+    for (QTimeEdit* time : times)
+        time->setTime(time == times.last() ? QTime(20, 0) : QTime(8, 0));
+    page.findChild<CNumEdit*>()->setText(u"30"_s);
     QPushButton* query = button(page, 417);
     query->click();
     QTRY_VERIFY_WITH_TIMEOUT(query->text() == LoadText(417), patience);
+    const auto rows = page.findChild<QTableView*>()->model();
+    QCOMPARE(rows->rowCount(), 12 * 3600);
 
     // The same by the vehicle's own odometer.
     TrackReader reader(client->app.library);
     QSignalSpy ended(&reader, &TrackReader::ended);
-    quint32 first = 0, last = 0;
-    connect(&reader, &TrackReader::arrived, this, [&](const std::vector<QByteArray>& records) {
+    std::vector<quint32> odometer;
+    connect(&reader, &TrackReader::arrived, this, [&odometer](const std::vector<QByteArray>& records) {
         for (const QByteArray& record : records) {
-            const auto position = ReadTrackPosition(record);
-            if (!position || !position->mileage)
-                continue;
-            last = position->mileage;
-            first = first ? first : last;
+            if (const auto position = ReadTrackPosition(record); position && position->isValid())
+                odometer.push_back(position->mileage);
         }
     });
-    reader.start(client->app.devices.GetDeviceNode(DeviceId(client->platform.devices().front().PUID))->device,
-                 form->place(), form->span().start(), form->span().end());
+    reader.start(vehicle(0), form->place(), form->span().start(), form->span().end());
     QVERIFY(ended.wait(patience));
-    const double driven = (last - first) / 1000.0;
-    QVERIFY(driven > 1);
-    const QList<QLineEdit*> fields = page.findChildren<QLineEdit*>();
-    const auto km = std::ranges::find_if(
-        fields, [](const QLineEdit* field) { return field->isReadOnly() && !field->text().isEmpty(); });
-    QVERIFY(km != fields.end());
-    const double found = (*km)->text().toDouble();
-    QVERIFY2(std::abs(found - driven) < driven * 0.01, qPrintable(u"%1, not %2"_s.arg(found).arg(driven)));
+    const double driven = (odometer.back() - odometer.front()) / 1000.0;
+    std::vector<double> results; // kilometres and litres
+    for (const QLineEdit* field : page.findChildren<QLineEdit*>()) {
+        if (field->isReadOnly())
+            results.push_back(field->text().toDouble());
+    }
+    QCOMPARE(results.size(), 2u);
+    QVERIFY2(std::abs(results[0] / driven - 1) < 0.01,
+             qPrintable(u"%1, not %2"_s.arg(results[0]).arg(driven)));
+    QVERIFY(std::abs(results[1] - results[0] * 0.3) < 0.01);
 }
 
 QTEST_MAIN(VehiclesPastTest)
