@@ -2,7 +2,7 @@
 
 #include <unordered_map>
 
-#include "mappage/drift_filter.h"
+#include "support/records/drift_filter.h"
 #include "support/geometry/point.h"
 #include "support/records/car_pin.h"
 

@@ -5,8 +5,8 @@
 
 #include "mappage/car_state.h"
 #include "mappage/object_drawing.h"
-#include "mappage/sphere.h"
 #include "mappage/tamsel_app.h"
+#include "support/geometry/sphere.h"
 
 using namespace std::chrono_literals;
 using namespace Qt::StringLiterals;
@@ -225,6 +225,7 @@ void CGisSorvan::follow(const PointD& before, const PointD& now)
 /// The operator zooms.
 void CGisSorvan::keepFollowed()
 {
+    showsWholeTrack = false;
     const CarPin* pin = player.ShowsVehicle() ? &player.GetVehicle() : cars.Find(cars.followed);
     if (pin)
         following.Zoom(GetClientBound(), PJtoDev(BLtoPJ(pin->Place())));
@@ -270,6 +271,7 @@ void CGisSorvan::OpenTrack(const GIS_CAR_PIN& vehicle)
 {
     DisableTrack(cars.tracked);
     stopFollowing();
+    showsWholeTrack = true;
     player.Open(vehicle);
 }
 
@@ -313,14 +315,11 @@ bool CGisSorvan::hasPopupRoom(const PointD& place) const
 /// The first positions are shown at the present level, then the whole track as it grows.
 void CGisSorvan::showArrived(bool first)
 {
-    if (following.IsHeld())
+    if (following.IsHeld() || !showsWholeTrack || player.ShowsVehicle())
         return;
     if (first)
         return ShowLevelInBL(GetCurLevel(), player.GetVehicle().Place());
-    RectB area;
-    for (const auto& [time, gps] : player.GetLine().positions)
-        area.UionPoint({gps.signedLng(), gps.signedLat()});
-    ShowBound(BLtoPJ(area));
+    ShowBound(BLtoPJ(player.GetArea()));
 }
 
 /// An alarm on the track, with its time there.
@@ -384,11 +383,10 @@ std::unique_ptr<ILayerPass> CGisSorvan::DrawExternPass(CGeoRender& render)
                                 std::span(points).subspan(first, std::min(some, points.size() - first)));
         });
     }
-    parts.push_back([this, &render] { DrawTrack(*this, render, track, trackColors); });
-    parts.push_back([this, &render] {
-        DrawTrack(*this, render, player.GetLine(), trackColors,
-                  {.until = player.ShownUntil(), .end = player.ShowsAll()});
-    });
+    const TrackExtent played{.until = player.ShownUntil(), .end = player.ShowsAll()};
+    std::ranges::move(trackDrawing.GetParts(*this, render, track, trackColors), std::back_inserter(parts));
+    std::ranges::move(playedDrawing.GetParts(*this, render, player.GetLine(), trackColors, played),
+                      std::back_inserter(parts));
     parts.push_back([this] { lengths.Begin(); });
     const auto addLinePart = [&](int id, const std::function<void(const GIS_PRELINE&)>& draw) {
         parts.push_back([&lines = objects.lines, id, draw] {
@@ -487,6 +485,7 @@ void CGisSorvan::mouseMoveEvent(QMouseEvent* event)
     CGeoSorvan::mouseMoveEvent(event);
     mouse = event->position().toPoint();
     following.Drag();
+    showsWholeTrack = showsWholeTrack && !following.IsHeld();
     if (event->buttons() == Qt::NoButton)
         following.Hold(false); // a window that opened meanwhile may have got the release
     if (popup.isVisible() && !popup.Holds(mouse))

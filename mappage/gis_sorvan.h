@@ -98,7 +98,10 @@ private:
 
     LengthPlates lengths;
     TrackLine track; ///< of a vehicle on its way
+    TrackDrawing trackDrawing;
+    TrackDrawing playedDrawing;
     GIS_TRACK_SEGMENT trackColors;
+    bool showsWholeTrack = false; ///< as it arrives, until the operator moves the map
 
     MapPopup popup{this};
     DeviceId popupCar; ///< its pin; empty when it tells about something else

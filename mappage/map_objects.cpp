@@ -1,6 +1,6 @@
 #include "mappage/map_objects.h"
 
-#include "mappage/sphere.h"
+#include "support/geometry/sphere.h"
 #include "support/geometry/geo_algorithm.h"
 
 AddResult MapObjects::Add(const GIS_ENCLOSURE& fence, const Limits& limits)

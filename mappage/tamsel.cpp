@@ -333,6 +333,11 @@ bool GisSetCurTrackLinePlayedTime(CGisMapPage* page, qint64 time)
     return page && page->GetMap().player.Seek(time);
 }
 
+bool GisFollowTrackLine(CGisMapPage* page, qint64 time)
+{
+    return page && page->GetMap().player.Seek(time, false);
+}
+
 qint64 GisGetCurTrackLinePlayedTime(CGisMapPage* page)
 {
     return page ? page->GetMap().player.GetTime() : 1;

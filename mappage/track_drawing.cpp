@@ -13,33 +13,6 @@ struct Piece
     QPolygonF pixels;
 };
 
-/// The track in pixels. Positions that lie too close together to be told apart are left out: a day has
-/// 86,400.
-std::vector<Piece> piecesOf(const CGeoMap& map, const TrackLine& line, const GIS_TRACK_SEGMENT& colors,
-                            qint64 until)
-{
-    const double nearest = 1.5 * ScreenZoom();
-    std::vector<Piece> pieces;
-    const auto end = line.positions.upper_bound(until);
-    for (auto entry = line.positions.begin(); entry != end; ++entry) {
-        const PuGpsInfo_t& gps = entry->second;
-        const QPointF pixel = map.PJtoDev(map.BLtoPJ({gps.signedLng(), gps.signedLat()}));
-        const bool isLast = std::next(entry) == end;
-        if (!pieces.empty() && !isLast) {
-            const QPointF step = pixel - pieces.back().pixels.last();
-            if (QPointF::dotProduct(step, step) < nearest * nearest)
-                continue;
-        }
-        const QRgb color = SpeedColor(colors, gps.speed);
-        if (pieces.empty())
-            pieces.push_back({color, {}});
-        else if (pieces.back().color != color)
-            pieces.push_back({color, {pieces.back().pixels.last()}});
-        pieces.back().pixels << pixel;
-    }
-    return pieces;
-}
-
 /// The colour at 70 % over the white below it. It is mixed here so that pieces may overlap unseen.
 QRgb onWhite(QRgb color)
 {
@@ -47,23 +20,19 @@ QRgb onWhite(QRgb color)
     return qRgb(mixed(qRed(color)), mixed(qGreen(color)), mixed(qBlue(color)));
 }
 
-void drawLine(const CGeoMap& map, CGeoRender& render, const std::vector<Piece>& pieces)
+void useLineStyle(CGeoRender& render, outerline_e mode)
 {
     constexpr int lineType = 1101, width = 6;
-    QPolygonF whole;
-    for (const Piece& piece : pieces)
-        whole += piece.pixels;
     render.UpdateLineStyle({.LineStyle = lineType, .LineWidth = float(width * ScreenZoom())});
-    render.SetOutlineMode(OutlineCasing);
-    DrawWay(map, render, whole);
-    render.SetOutlineMode(OutlineBody);
-    for (const Piece& piece : pieces) {
-        render.SetFrontColor(onWhite(piece.color));
-        DrawWay(map, render, piece.pixels);
-    }
-    render.SetOutlineMode(OutlineBoth);
-    DrawArrows(map, render, whole);
+    render.SetOutlineMode(mode);
 }
+
+/// What the parts of one drawing share.
+struct Way
+{
+    std::vector<Piece> pieces;
+    QPolygonF whole;
+};
 
 void drawMark(CGeoRender& render, const QPointF& pixel, uint32_t symbol, quint32 text, QRgb color)
 {
@@ -96,22 +65,125 @@ QRgb SpeedColor(const GIS_TRACK_SEGMENT& colors, double speed)
     return found ? band->color : colors.bands.back().color;
 }
 
-void DrawTrack(const CGeoMap& map, CGeoRender& render, const TrackLine& line, const GIS_TRACK_SEGMENT& colors,
-               const TrackExtent& extent)
+// Positions
+
+void TrackDrawing::project(const CGeoMap& map, const TrackLine& line)
 {
-    if (line.positions.size() < 2)
-        return;
-    const std::vector<Piece> pieces = piecesOf(map, line, colors, extent.until);
-    if (pieces.empty())
-        return;
-    drawLine(map, render, pieces);
-    drawMark(render, pieces.front().pixels.first(), 9910038, 48, 0xFF4A8318);
-    if (extent.end)
-        drawMark(render, pieces.back().pixels.last(), 9910068, 99, 0xFFBE1918);
-    for (const auto& [time, alarm] : line.alarms) {
-        if (time > extent.until)
-            break;
-        render.SetPointType(symbolOf(alarm), 0);
-        render.DrawPoint(map.PJtoDev(map.BLtoPJ({alarm.lng, alarm.lat})), 0, AlignCenter);
+    const auto placeOf = [&map](const PuGpsInfo_t& gps) {
+        return map.BLtoPJ(PointD(gps.signedLng(), gps.signedLat()));
+    };
+    const auto last =
+        positions.empty() ? line.positions.begin() : line.positions.upper_bound(positions.back().time);
+    const auto more = size_t(std::distance(last, line.positions.end()));
+    const bool goesOn = !positions.empty() && revision == line.revision &&
+                        positions.size() + more == line.positions.size() &&
+                        positions.front().place.compareTo(placeOf(line.positions.begin()->second)) == 0;
+    if (!goesOn) {
+        positions.clear();
+        thinned.clear();
+        seen = 0;
+        revision = line.revision;
     }
+    for (auto entry = goesOn ? last : line.positions.begin(); entry != line.positions.end(); ++entry)
+        positions.push_back({placeOf(entry->second), entry->first, entry->second.speed});
+}
+
+void TrackDrawing::thin(const CGeoMap& map)
+{
+    const double nearest = 1.5 * ScreenZoom();
+    const PointD place = positions.front().place;
+    const QPointF now = map.PJtoDev(PointD(place.x + 1, place.y + 1)) - map.PJtoDev(place);
+    // The same scale is not quite the same number everywhere on the map.
+    if (std::abs(now.x() - scale.x()) > 1e-3 * std::abs(scale.x())) {
+        scale = now;
+        thinned.clear();
+        seen = 0;
+    }
+    for (; seen < positions.size(); ++seen) {
+        const Position& next = positions[seen];
+        if (!thinned.empty()) {
+            const PointD& before = thinned.back().place;
+            const QPointF step((next.place.x - before.x) * scale.x(), (next.place.y - before.y) * scale.y());
+            if (QPointF::dotProduct(step, step) < nearest * nearest)
+                continue;
+        }
+        thinned.push_back(next);
+    }
+}
+
+/// Ends with the last position, however close it is to the one before.
+std::vector<TrackDrawing::Position> TrackDrawing::shownUntil(qint64 time) const
+{
+    const auto until = [time](const std::vector<Position>& all) {
+        return std::ranges::upper_bound(all, time, {}, &Position::time);
+    };
+    std::vector<Position> shown(thinned.begin(), until(thinned));
+    if (const auto end = until(positions); !shown.empty() && (end - 1)->time != shown.back().time)
+        shown.push_back(*(end - 1));
+    return shown;
+}
+
+// Drawing
+
+std::vector<std::function<void()>> TrackDrawing::GetParts(const CGeoMap& map, CGeoRender& render,
+                                                          const TrackLine& line,
+                                                          const GIS_TRACK_SEGMENT& colors,
+                                                          const TrackExtent& extent)
+{
+    constexpr size_t slices = 8; // a long way is drawn in so many
+    if (line.positions.size() < 2)
+        return {};
+    std::vector<std::function<void()>> parts;
+    const auto way = std::make_shared<Way>();
+    parts.push_back([this, &map, &line, colors, extent, way] {
+        if (line.positions.empty())
+            return;
+        project(map, line);
+        thin(map);
+        for (const Position& position : shownUntil(extent.until)) {
+            const QPointF pixel = map.PJtoDev(position.place);
+            const QRgb color = SpeedColor(colors, position.speed);
+            if (way->pieces.empty())
+                way->pieces.push_back({color, {}});
+            else if (way->pieces.back().color != color)
+                way->pieces.push_back({color, {way->pieces.back().pixels.last()}});
+            way->pieces.back().pixels << pixel;
+            way->whole << pixel;
+        }
+    });
+    for (size_t slice = 0; slice < slices; ++slice) {
+        parts.push_back([&map, &render, way, slice] {
+            const qsizetype count = way->whole.size(), begin = count * qsizetype(slice) / qsizetype(slices);
+            const qsizetype end = std::min(count, count * qsizetype(slice + 1) / qsizetype(slices) + 1);
+            useLineStyle(render, OutlineCasing);
+            DrawWay(map, render, way->whole.sliced(begin, end - begin));
+            render.SetOutlineMode(OutlineBoth);
+        });
+    }
+    for (size_t slice = 0; slice < slices; ++slice) {
+        parts.push_back([&map, &render, way, slice] {
+            const size_t count = way->pieces.size();
+            useLineStyle(render, OutlineBody);
+            for (size_t i = count * slice / slices; i < count * (slice + 1) / slices; ++i) {
+                render.SetFrontColor(onWhite(way->pieces[i].color));
+                DrawWay(map, render, way->pieces[i].pixels);
+            }
+            render.SetOutlineMode(OutlineBoth);
+        });
+    }
+    parts.push_back([&map, &render, &line, extent, way] {
+        if (way->whole.isEmpty())
+            return;
+        DrawArrows(map, render, way->whole);
+        drawMark(render, way->whole.first(), 9910038, 48, 0xFF4A8318);
+        if (extent.end)
+            drawMark(render, way->whole.last(), 9910068, 99, 0xFFBE1918);
+        for (const auto& [time, alarm] : line.alarms) {
+            if (time > extent.until)
+                break;
+            render.SetPointType(symbolOf(alarm), 0);
+            render.DrawPoint(map.PJtoDev(map.BLtoPJ({alarm.lng, alarm.lat})), 0, AlignCenter);
+        }
+    });
+    return parts;
 }

@@ -9,4 +9,12 @@ struct TrackLine
 {
     std::map<qint64, PuGpsInfo_t> positions;
     std::multimap<qint64, TrackAlarm> alarms; ///< by the time of the position before them
+    /// Another number for each track, and whenever a position was taken away.
+    int revision = nextRevision();
+
+    static int nextRevision()
+    {
+        static int last = 0;
+        return ++last;
+    }
 };

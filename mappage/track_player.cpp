@@ -69,6 +69,9 @@ void TrackPlayer::Close()
     std::exchange(leaving, {}).request_stop();
     vehicle = {};
     line = {};
+    area = {};
+    complete = false;
+    awaited.reset();
     waiting.clear();
     last = {};
     drift = DriftFilter(true);
@@ -83,7 +86,8 @@ void TrackPlayer::Input(QByteArrayView frame)
     constexpr size_t batch = 500;
     if (!open)
         return;
-    if (frame.isEmpty())
+    complete = frame.isEmpty();
+    if (complete)
         return takeArrived();
     if (const auto position = ReadTrackPosition(frame)) {
         if (!HasPlace(*position) || (last.isValid() && !takes(*position)))
@@ -107,7 +111,8 @@ bool TrackPlayer::takes(const PuGpsInfo_t& position)
     const bool onlyOne = line.positions.empty() && waiting.size() == 1;
     if (position.time < last.time || (onlyOne && position.time - last.time > year)) {
         waiting.erase(last.time); // its clock was wrong
-        line.positions.erase(last.time);
+        if (line.positions.erase(last.time))
+            line.revision = TrackLine::nextRevision();
     }
     for (const PuGpsInfo_t& dropped : drift.GetVindicated())
         waiting.emplace(dropped.time, dropped);
@@ -117,15 +122,19 @@ bool TrackPlayer::takes(const PuGpsInfo_t& position)
 
 void TrackPlayer::takeArrived()
 {
-    if (waiting.empty())
-        return;
-    const bool first = line.positions.empty();
-    line.positions.merge(waiting);
-    waiting.clear();
-    if (first)
-        show(line.positions.begin()->second, false);
-    emit changed();
-    emit arrived(first);
+    if (!waiting.empty()) {
+        const bool first = line.positions.empty();
+        for (const auto& [itsTime, gps] : waiting)
+            area.UionPoint({gps.signedLng(), gps.signedLat()});
+        line.positions.merge(waiting);
+        waiting.clear();
+        if (first)
+            show(line.positions.begin()->second, false);
+        emit changed();
+        emit arrived(first);
+    }
+    if (awaited && !line.positions.empty() && (complete || *awaited <= line.positions.rbegin()->first))
+        Seek(*awaited);
 }
 
 // Playing
@@ -169,8 +178,11 @@ void TrackPlayer::step()
     if (time == line.positions.rbegin()->first)
         takeArrived();
     auto next = line.positions.upper_bound(time);
-    if (next == line.positions.end())
-        return end();
+    if (next == line.positions.end()) {
+        if (complete)
+            end();
+        return;
+    }
     for (int i = paceOf(mode)->positions; i > 1 && std::next(next) != line.positions.end(); --i)
         ++next;
     show(next->second, false);
@@ -183,13 +195,19 @@ void TrackPlayer::end()
 }
 
 /// Positions count by their seconds, as lists and time lines show them.
-bool TrackPlayer::Seek(qint64 wanted)
+bool TrackPlayer::Seek(qint64 wanted, bool mayEnd)
 {
     constexpr qint64 second = 1'000'000;
+    awaited.reset();
+    const qint64 begin = wanted / second * second;
+    const bool isAfterAll = line.positions.empty() || begin > line.positions.rbegin()->first;
+    if (open && !complete && isAfterAll && mayEnd) {
+        awaited = wanted;
+        return false;
+    }
     if (wanted == time || line.positions.empty())
         return false;
-    const qint64 begin = wanted / second * second;
-    if (begin > line.positions.rbegin()->first) {
+    if (isAfterAll && mayEnd) {
         end();
         return true;
     }
@@ -199,6 +217,8 @@ bool TrackPlayer::Seek(qint64 wanted)
         playing = true;
         runTimer();
     }
+    if (found->first == time && !mayEnd)
+        return false;
     show(found->second, true);
     return true;
 }

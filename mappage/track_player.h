@@ -7,6 +7,7 @@
 #include "mappage/car_pins.h"
 #include "mappage/track_line.h"
 #include "support/base/background.h"
+#include "support/geometry/rect.h"
 
 /// Plays the recorded track of one vehicle: takes in its frames, and lets the vehicle go along it. Times are
 /// microseconds since 1970.
@@ -21,7 +22,8 @@ public:
     /// Begins anew for a vehicle.
     void Open(const GIS_CAR_PIN& car);
     void Close();
-    /// Frames count from 500 on, or when an empty one comes. Without a vehicle they are dropped.
+    /// Frames count from 500 on. An empty one ends the track: until then the vehicle waits at the last
+    /// position for more. Without a vehicle they are dropped.
     void Input(QByteArrayView frame);
 
     void Play();
@@ -29,10 +31,13 @@ public:
     /// See GisSetTrackLinePlayMode.
     void SetMode(int newMode);
     int GetMode() const { return mode; }
-    bool Seek(qint64 wanted);
+    /// See GisSetCurTrackLinePlayedTime.
+    bool Seek(qint64 wanted, bool mayEnd = true);
     qint64 GetTime() const { return time; }
 
     const TrackLine& GetLine() const { return line; }
+    /// All places of it, in signed degrees.
+    const RectB& GetArea() const { return area; }
     /// A stopped track is shown whole, else as far as the vehicle has come.
     bool ShowsAll() const { return mode == Stopped; }
     qint64 ShownUntil() const { return ShowsAll() ? std::numeric_limits<qint64>::max() : time; }
@@ -68,6 +73,9 @@ private:
     bool open = false;
     CarPin vehicle;
     TrackLine line;
+    RectB area;
+    bool complete = false;                 ///< nothing more comes
+    std::optional<qint64> awaited;         ///< where to go once that much has come
     std::map<qint64, PuGpsInfo_t> waiting; ///< positions that have come, but don't count yet
     PuGpsInfo_t last;                      ///< that has come
     DriftFilter drift{true};

@@ -24,6 +24,7 @@
 #include "program/devconfig/page_remote_param.h"
 #include "program/devconfig/record_pages.h"
 #include "program/devconfig/system_pages.h"
+#include "program/fleet/fuel_consumption.h"
 #include "program/live/page_preview.h"
 #include "program/playback/page_pic_playback.h"
 #include "program/playback/page_playback.h"
@@ -76,8 +77,7 @@ void addSettingsPages(CPageLocalParam& window, CDunmarrowApp& app)
     window.addPage(devices, 480, new CDeviceUpdate(app));
     window.addPage(devices, 481, new CGpsAlarm(app));
     window.addPage(plans, 483, new CPreProject(app));
-    // Those that do not exist yet are listed, but cannot be opened.
-    window.addPage(fuel, 1150, nullptr);
+    window.addPage(fuel, 1150, new CDlgFuelConsumption(app));
 }
 
 void addDevicePages(CPageRemoteParam& window, CDunmarrowApp& app)

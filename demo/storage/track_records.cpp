@@ -64,10 +64,18 @@ QByteArray alarmRecord(const Device& device, const AlarmEvent& alarm, const Wher
                              .arg(there.hasFix ? u'A' : u'V');
     const QString position = lng + u',' + lat + ends;
     const QString station = u"GS0001"_s, stationName = u"建设加油站"_s;
-    QString text = u"kind=%1&subType=%2"_s.arg(isOfLock ? 7 : 4).arg(isOfLock ? lock : 14);
-    const auto add = [&text](const char* name, const QString& value) {
-        text += u'&' + QLatin1String(name) + u'=' + value;
+    // Older recorders write documents.
+    const bool isDocument = device.card().back().digitValue() % 2 == 0;
+    QString text;
+    const auto add = [&](const char* name, const QString& value) {
+        const QLatin1String key(name);
+        if (isDocument)
+            text += u'<' + key + u'>' + value + "</"_L1 + key + u'>';
+        else
+            text += (text.isEmpty() ? ""_L1 : "&"_L1) + key + u'=' + value;
     };
+    add("kind", QString::number(isOfLock ? 7 : 4));
+    add("subType", QString::number(isOfLock ? lock : 14));
     if (!isOfLock) {
         add("parkTime", QString::number(alarm.minutes));
     } else if (lock == 11) {
@@ -86,6 +94,9 @@ QByteArray alarmRecord(const Device& device, const AlarmEvent& alarm, const Wher
         add("cardId", device.card());
     }
     add("position", lock == 12 && isOfLock ? lat + u',' + lng + ends : position);
+
+    if (isDocument)
+        text = "<alarm>"_L1 + text + "</alarm>"_L1;
 
     constexpr quint32 alarmText = 103;
     const QByteArray encoded = text.toUtf8().toBase64();

@@ -61,20 +61,31 @@ void CLockAlarmDetail::updateButtons()
     lookUpButton->setText(LoadText(track.isRunning() ? 1316 : 1315));
 }
 
+/// A day has 86,400 positions: they are listed only for somebody who looks.
+void CLockAlarmDetail::showEvent(QShowEvent* event)
+{
+    CCuDialog::showEvent(event);
+    fill();
+}
+
 void CLockAlarmDetail::fill()
 {
+    if (!isVisible())
+        return;
     std::vector<LogLine> lines;
     for (size_t row = size_t(list->count()); row < track.positions().size(); ++row) {
         const TrackAddresses::Position& position = track.positions()[row];
         const QString place =
             position.isValid ? fillText(u"%.6f, %.6f"_s, {position.lng, position.lat}) : QString();
-        lines.push_back({{QString::number(row + 1), position.time, track.address(int(row)), place}});
+        lines.push_back(
+            {{QString::number(row + 1), PlatformTime::format(PlatformTime::fromMicroseconds(position.time)),
+              track.address(int(row)), place}});
     }
     list->add(std::move(lines));
 }
 
 void CLockAlarmDetail::showAddresses(int first, int last)
 {
-    for (int row = first; row <= last; ++row)
+    for (int row = first; row <= std::min(last, list->count() - 1); ++row)
         list->setText(row, addressColumn, track.address(row));
 }

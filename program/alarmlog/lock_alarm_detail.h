@@ -20,6 +20,9 @@ public:
 
     void ReloadTexts() override;
 
+protected:
+    void showEvent(QShowEvent* event) override;
+
 private:
     void fill();
     void showAddresses(int first, int last);

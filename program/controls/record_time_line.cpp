@@ -136,8 +136,8 @@ void CRecordTimeCtrl::resizeEvent(QResizeEvent*)
 void CRecordTimeCtrl::zoom(bool in, int x)
 {
     axis.zoom(in, x);
-    zoomIn->setEnabled(axis.level() < TimeAxis::Levels - 1);
-    zoomOut->setEnabled(axis.level() > 0);
+    zoomIn->setEnabled(axis.mayZoom(true));
+    zoomOut->setEnabled(axis.mayZoom(false));
     update();
 }
 
@@ -296,15 +296,8 @@ void CRecordTimeCtrl::leaveEvent(QEvent*)
 
 void CRecordTimeCtrl::keyPressEvent(QKeyEvent* event)
 {
-    constexpr qint64 day = 24 * 3'600'000, always = 100'000 * day;
-    // The arrows move the contents, the other keys what is in view.
-    const std::map<int, qint64> steps{{Qt::Key_Left, axis.tick()}, {Qt::Key_Right, -axis.tick()},
-                                      {Qt::Key_PageUp, -day},      {Qt::Key_PageDown, day},
-                                      {Qt::Key_Home, -always},     {Qt::Key_End, always}};
-    const auto step = steps.find(event->key());
-    if (step == steps.end())
+    if (!axis.scrollByKey(event->key()))
         return QWidget::keyPressEvent(event);
     follows = false;
-    axis.scroll(step->second);
     update();
 }

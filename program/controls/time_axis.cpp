@@ -1,5 +1,7 @@
 #include "program/controls/time_axis.h"
 
+#include <map>
+
 #include "program/controls/platform_day.h"
 
 void TimeAxis::setDays(QDate first, QDate last)
@@ -16,8 +18,7 @@ void TimeAxis::setWidth(int pixels)
 
 qint64 TimeAxis::tick() const
 {
-    constexpr int minutes[Levels] = {120, 60, 30, 15, 10, 5};
-    return minutes[zoomLevel] * 60'000;
+    return minutes[size_t(zoomLevel)] * 60'000;
 }
 
 int TimeAxis::x(const QDateTime& time) const
@@ -49,11 +50,10 @@ std::vector<QDateTime> TimeAxis::ticks() const
 
 void TimeAxis::zoom(bool in, int x)
 {
-    const int next = zoomLevel + (in ? 1 : -1);
-    if (next < 0 || next >= Levels)
+    if (!mayZoom(in))
         return;
     const qint64 kept = left + x * inView() / width;
-    zoomLevel = next;
+    zoomLevel += in ? 1 : -1;
     scroll(kept - x * inView() / width - left);
 }
 
@@ -70,4 +70,17 @@ void TimeAxis::scrollPixels(int pixels)
 void TimeAxis::scrollTo(const QDateTime& time)
 {
     scroll(time.toMSecsSinceEpoch() - left);
+}
+
+bool TimeAxis::scrollByKey(int key)
+{
+    constexpr qint64 day = 24 * 3'600'000, always = 100'000 * day;
+    // The arrows move the contents, the other keys what is in view.
+    const std::map<int, qint64> steps{{Qt::Key_Left, tick()},  {Qt::Key_Right, -tick()},
+                                      {Qt::Key_PageUp, -day},  {Qt::Key_PageDown, day},
+                                      {Qt::Key_Home, -always}, {Qt::Key_End, always}};
+    const auto step = steps.find(key);
+    if (step != steps.end())
+        scroll(step->second);
+    return step != steps.end();
 }

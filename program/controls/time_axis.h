@@ -9,10 +9,12 @@
 class TimeAxis
 {
 public:
-    static constexpr int Levels = 6;
     static constexpr int Ticks = 12; ///< across the width
 
-    /// Shows the first day from its start, a tick every two hours.
+    /// For each level of zoom the minutes between two ticks.
+    explicit TimeAxis(std::vector<int> levels = {120, 60, 30, 15, 10, 5}) : minutes(std::move(levels)) {}
+
+    /// Shows the first day from its start, at the widest level.
     void setDays(QDate first, QDate last);
     void setWidth(int pixels);
 
@@ -23,19 +25,22 @@ public:
     /// Moments that have a mark, of those in view.
     std::vector<QDateTime> ticks() const;
 
-    /// One level in or out: a tick every 2 hours, 1 hour, 30, 15, 10 or 5 minutes. The moment at this place
-    /// stays there, unless the days end.
+    /// One level in or out. The moment at this place stays there, unless the days end.
     void zoom(bool in, int x);
     int level() const { return zoomLevel; }
+    bool mayZoom(bool in) const { return in ? zoomLevel + 1 < int(minutes.size()) : zoomLevel > 0; }
     /// Moves to later moments, or to earlier ones, as far as the days go.
     void scroll(qint64 milliseconds);
     void scrollPixels(int pixels);
     /// The moment becomes the first one in view.
     void scrollTo(const QDateTime& time);
+    /// As the arrows and the keys for pages, begin and end say; false for other keys.
+    bool scrollByKey(int key);
     /// What one tick stands for, in milliseconds.
     qint64 tick() const;
 
 private:
+    std::vector<int> minutes;
     qint64 inView() const { return Ticks * tick(); }
 
     // Milliseconds since 1970

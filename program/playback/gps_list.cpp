@@ -27,8 +27,7 @@ void GpsList::add(const std::vector<PuGpsInfo_t>& more)
         return;
     std::vector<TrackAddresses::Position> places;
     for (const PuGpsInfo_t& position : more)
-        places.push_back({PlatformTime::format(PlatformTime::fromMicroseconds(position.time)),
-                          position.signedLng(), position.signedLat(), position.isValid()});
+        places.push_back({position.time, position.signedLng(), position.signedLat(), position.isValid()});
     beginInsertRows({}, int(positions.size()), int(positions.size() + more.size()) - 1);
     positions.insert(positions.end(), more.begin(), more.end());
     track.add(places);
@@ -72,7 +71,7 @@ QString GpsList::text(int row, Field field) const
     case Number:
         return QString::number(row + 1);
     case Time:
-        return track.positions()[size_t(row)].time;
+        return PlatformTime::format(time(row));
     case Heading:
         return headingText(position.heading);
     case Speed:

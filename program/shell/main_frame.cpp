@@ -11,6 +11,7 @@
 #include "program/controls/texts.h"
 #include "program/controls/window_messages.h"
 #include "program/devconfig/page_remote_param.h"
+#include "program/fleet/analyse_data.h"
 #include "program/fleet/analyse_hot_oil.h"
 #include "program/live/page_preview.h"
 #include "program/live/popup_video.h"
@@ -75,6 +76,7 @@ CMainFrame::CMainFrame(CDunmarrowApp& app)
         if (!ShowHelpManual())
             showMessage(LoadText(1405), LoadText(1209), MessageKind::Notice);
     });
+    onKey(Qt::Key_F3, [this] { openAnalysis(); });
     onKey(Qt::Key_F4, [this] { openHotOil(); });
 }
 
@@ -168,6 +170,13 @@ void CMainFrame::onToolBar(CToolBarDlg::Command command)
         openHotOil();
         break;
     }
+}
+
+void CMainFrame::openAnalysis()
+{
+    if (!analysis)
+        analysis = new CAnalyseDataDlg(app, this);
+    showCentred(*analysis);
 }
 
 void CMainFrame::openHotOil()

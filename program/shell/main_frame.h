@@ -7,6 +7,7 @@
 #include "program/state/dunmarrow_app.h"
 #include "program/views/child_view.h"
 
+class CAnalyseDataDlg;
 class CAnalyseHotOil;
 class CDlgPopupVideo;
 class CDlgServerTip;
@@ -42,6 +43,7 @@ private:
     void closeVideoOf(CPage::Number page);
     void showPlaybackMenu();
     void ToggleFullScreen();
+    void openAnalysis();
     void openHotOil();
 
     CDunmarrowApp& app;
@@ -52,7 +54,8 @@ private:
     CDlgPopupVideo* popupVideo;
     CPageLocalParam* localParam;
     CDlgServerTip* serverTip;
-    CAnalyseHotOil* hotOil = nullptr; ///< once it was wanted
+    CAnalyseDataDlg* analysis = nullptr; ///< once it was wanted, as the next
+    CAnalyseHotOil* hotOil = nullptr;
     CPageRemoteParam* remoteParam;
     CFullScreenHelper fullScreen;
     QShortcut* leaveFullScreen;

@@ -2,7 +2,6 @@
 
 #include <cmath>
 #include <map>
-#include <numbers>
 
 #include <QFileInfo>
 #include <QHash>
@@ -12,6 +11,7 @@
 #include "support/base/seam.h"
 #include "support/base/text.h"
 #include "support/base/xml.h"
+#include "support/geometry/sphere.h"
 
 using namespace Qt::StringLiterals;
 
@@ -59,15 +59,8 @@ std::optional<QString> GetQueryValue(const QString& text, const QString& key)
 
 double GetDistanceKm(double latitude1, double longitude1, double latitude2, double longitude2)
 {
-    constexpr double earthDiameter = 12756.274;
-    constexpr double radians = std::numbers::pi / 180;
-    const double acrossLatitude = std::sin((latitude2 - latitude1) * radians / 2);
-    const double acrossLongitude = std::sin((longitude2 - longitude1) * radians / 2);
-    const double distance = earthDiameter * std::asin(std::sqrt(acrossLongitude * acrossLongitude *
-                                                                    std::cos(latitude1 * radians) *
-                                                                    std::cos(latitude2 * radians) +
-                                                                acrossLatitude * acrossLatitude));
-    return std::round(distance * 10000) / 10000;
+    const double metres = Sphere::Distance({longitude1, latitude1}, {longitude2, latitude2});
+    return std::round(metres * 10) / 10000;
 }
 
 std::optional<QByteArray> Base64Decode(QByteArrayView text)

@@ -7,6 +7,7 @@
 #include "program/state/firmware_account.h"
 #include "program/state/helpers.h"
 #include "program/state/remembered_users.h"
+#include "program/state/track_colors.h"
 #include "support/base/xml.h"
 
 using namespace Qt::StringLiterals;
@@ -212,34 +213,31 @@ bool WriteSysConfig(const SysConfig& settings, QString* error)
     return false;
 }
 
-TrackColours ReadTrackColours()
+GIS_TRACK_SEGMENT ReadTrackColors()
 {
-    TrackColours colours;
-    colours.bands = {{{false, 0, 10, QColor(0xFF, 0x80, 0x00)},
-                      {false, 10, 60, QColor(0x00, 0xFF, 0x00)},
-                      {false, 60, 80, QColor(0x00, 0x00, 0xFF)},
-                      {false, 80, 120, QColor(0xFF, 0x00, 0xFF)},
-                      {false, 120, 200, QColor(0xFF, 0x00, 0x00)},
-                      {false, 0, 0, QColor(0x00, 0xFF, 0x00)}}};
+    GIS_TRACK_SEGMENT colors;
+    colors.bySpeed = false;
+    for (auto& band : colors.bands)
+        band.enabled = false;
     const auto document = load(settingsFile());
     if (!document)
-        return colours;
+        return colors;
     if (const XmlElement* enable = document->find(u"ColorEnable"))
-        read(enable->text, colours.ColorEnable);
+        read(enable->text, colors.bySpeed);
     const auto elements = colourElements(*document);
-    for (size_t i = 0; i < std::min(elements.size(), colours.bands.size()); ++i) {
+    for (size_t i = 0; i < std::min(elements.size(), colors.bands.size()); ++i) {
         const auto& attributes = elements[i]->attributes;
-        TrackColourBand& band = colours.bands[i];
-        read(attributes[1].second, band.flag);
-        read(attributes[2].second, band.lowerSpeed);
-        read(attributes[3].second, band.upperSpeed);
+        GIS_TRACK_SEGMENT::Band& band = colors.bands[i];
+        read(attributes[1].second, band.enabled);
+        read(attributes[2].second, band.from);
+        read(attributes[3].second, band.to);
         const int blueGreenRed = number(attributes[4].second);
-        band.colour = QColor(blueGreenRed & 0xFF, blueGreenRed >> 8 & 0xFF, blueGreenRed >> 16 & 0xFF);
+        band.color = qRgb(blueGreenRed & 0xFF, blueGreenRed >> 8 & 0xFF, blueGreenRed >> 16 & 0xFF);
     }
-    return colours;
+    return colors;
 }
 
-bool WriteTrackColours(const TrackColours& colours, QString* error)
+bool WriteTrackColors(const GIS_TRACK_SEGMENT& colors, QString* error)
 {
     auto document = load(settingsFile());
     if (!document) {
@@ -248,16 +246,15 @@ bool WriteTrackColours(const TrackColours& colours, QString* error)
         return false;
     }
     if (XmlElement* enable = document->find(u"ColorEnable"))
-        enable->text = write(colours.ColorEnable);
+        enable->text = write(colors.bySpeed);
     const auto elements = colourElements(*document);
-    for (size_t i = 0; i < std::min(elements.size(), colours.bands.size()); ++i) {
+    for (size_t i = 0; i < std::min(elements.size(), colors.bands.size()); ++i) {
         auto& attributes = elements[i]->attributes;
-        const TrackColourBand& band = colours.bands[i];
-        attributes[1].second = write(band.flag);
-        attributes[2].second = write(band.lowerSpeed);
-        attributes[3].second = write(band.upperSpeed);
-        const QColor& colour = band.colour;
-        attributes[4].second = write(colour.blue() << 16 | colour.green() << 8 | colour.red());
+        const GIS_TRACK_SEGMENT::Band& band = colors.bands[i];
+        attributes[1].second = write(band.enabled);
+        attributes[2].second = write(band.from);
+        attributes[3].second = write(band.to);
+        attributes[4].second = write(qBlue(band.color) << 16 | qGreen(band.color) << 8 | qRed(band.color));
     }
     return writeFile(settingsFile(), writeXml(*document), error);
 }

@@ -22,7 +22,7 @@ public:
 
     struct Position
     {
-        QString time; ///< as lists show it
+        qint64 time = 0; ///< microseconds since 1970
         double lng = 0;
         double lat = 0;
         bool isValid = false;

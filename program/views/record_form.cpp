@@ -43,8 +43,10 @@ RecordForm::RecordForm(CDunmarrowApp& app, LogTimeSpan* span, bool offersAll)
     location->setCurrentIndex(Storage);
     connect(location, &QComboBox::currentIndexChanged, this, &RecordForm::findServers);
     connect(vehicle, &QComboBox::currentIndexChanged, this, &RecordForm::findServers);
+    connect(vehicle, &QComboBox::currentTextChanged, this, &RecordForm::findServers); // typed
     connect(time, &LogTimeSpan::changed, this, &RecordForm::changed);
     ReloadTexts();
+    findServers();
 }
 
 void RecordForm::ReloadTexts()
@@ -91,20 +93,26 @@ RecordPlace RecordForm::place() const
 /// Of all vehicles, each has its own.
 void RecordForm::findServers()
 {
+    const auto device = vehicle->device();
+    const bool isWanted = device && fromStorage();
+    const DeviceId next = isWanted ? device->PUID : DeviceId();
+    if (isWanted && next == serversOf)
+        return;
+    serversOf = next;
     search.cancel();
     servers.clear();
     serverList->clear();
     trouble->clear();
-    const auto device = vehicle->device();
-    const bool isWanted = device && fromStorage();
     serverLabel->setVisible(isWanted);
     serverList->setVisible(isWanted);
     emit changed();
     if (!isWanted)
         return;
     search.findServers(*device, [this](const RecordSearch::Servers& found) {
-        if (!found || found->empty())
+        if (!found || found->empty()) {
+            serversOf = {}; // to be asked for again
             return trouble->setText(LoadText(found ? 1218 : 1220));
+        }
         servers = found.value;
         for (const VodServerEntry& server : servers)
             serverList->addItem(server.VodServerName);

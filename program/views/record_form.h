@@ -53,4 +53,5 @@ private:
 
     RecordSearch search;
     std::vector<VodServerEntry> servers; ///< as the list has them
+    DeviceId serversOf;                  ///< empty: of nobody
 };

@@ -152,8 +152,9 @@ XmlReader::XmlReader(const QByteArray& document) : parser(std::make_unique<Parse
     const QByteArray& source = isConverted ? parser->converted : document;
     const QString refused = isConverted || isLikeAscii(encoding) ? refusal(source) : u"unknown encoding"_s;
     if (refused.isEmpty() && source.size() <= std::numeric_limits<int>::max())
-        parser->reader = xmlReaderForMemory(source.constData(), int(source.size()), nullptr,
-                                            isConverted ? "UTF-8" : nullptr, XML_PARSE_NONET);
+        parser->reader = xmlReaderForMemory(
+            source.constData(), int(source.size()), nullptr, isConverted ? "UTF-8" : nullptr,
+            XML_PARSE_NONET | (isConverted ? XML_PARSE_IGNORE_ENC : 0)); // it still declares its old one
     if (!parser->reader) {
         fail(refused.isEmpty() ? u"no document"_s : refused, 1);
         return;

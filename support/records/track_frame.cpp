@@ -1,11 +1,12 @@
 #include "support/records/track_frame.h"
 
-#include <cmath>
-
 #include <QStringList>
 
 #include "support/base/bytes.h"
+#include "support/base/xml.h"
 #include "support/records/place.h"
+
+using namespace Qt::StringLiterals;
 
 namespace {
 
@@ -21,31 +22,71 @@ bool isTime(qint64 microseconds)
     return microseconds >= 0 && microseconds < year10000;
 }
 
+/// The text of an alarm: "key=value&...", of which only the order counts, or a document with an element for
+/// each value, where kind and subtype bear their names and the kind may be missing.
+struct AlarmText
+{
+    int kind = 0;
+    int subType = 0;
+    QStringList values; ///< those behind kind and subtype
+};
+
+void addTexts(const XmlElement& element, AlarmText& text)
+{
+    if (element.name == "kind"_L1)
+        text.kind = element.text.toInt();
+    else if (element.name == "subType"_L1)
+        text.subType = element.text.toInt();
+    else if (element.children.empty())
+        text.values << element.text;
+    for (const XmlElement& child : element.children)
+        addTexts(child, text);
+}
+
+AlarmText readText(const QByteArray& bytes)
+{
+    AlarmText text;
+    if (bytes.trimmed().startsWith('<')) {
+        if (const auto document = parseXml(bytes))
+            addTexts(*document, text);
+        constexpr int parkedTooLong = 14;
+        if (text.kind == 0)
+            text.kind = text.subType == parkedTooLong ? TrackAlarm::Vehicle : TrackAlarm::Lock;
+        return text;
+    }
+    for (const QString& pair : QString::fromUtf8(bytes).split(u'&'))
+        text.values << pair.section(u'=', 1);
+    text.kind = text.values.takeFirst().toInt();
+    if (!text.values.isEmpty())
+        text.subType = text.values.takeFirst().toInt();
+    return text;
+}
+
 /// What the one or two blocks of an alarm record say; nothing when they don't fill it exactly.
 struct AlarmBlocks
 {
-    QString text;
-    int subType = 0;
+    QByteArray text;
+    int lockAlarm = 0;
 };
 std::optional<AlarmBlocks> readBlocks(QByteArrayView blocks)
 {
     enum Block : quint32
     {
         Base64Text = 103,
-        Position = 108
+        Locks = 108 ///< an ELockState, whose first byte is the number of the alarm
     };
-    constexpr quint32 longestText = 511, positionSize = 72;
+    constexpr quint32 longestText = 511, stateSize = 72;
     ByteReader reader(blocks);
     AlarmBlocks found;
     for (int block = 0; block < 2 && !reader.atEnd(); ++block) {
         const auto size = reader.read<quint32>(), type = reader.read<quint32>();
         const QByteArrayView content = reader.take(size);
-        if ((type == Base64Text && size > longestText) || (type == Position && size != positionSize))
+        if ((type == Base64Text && size > longestText) || (type == Locks && size != stateSize))
             return {};
         if (type == Base64Text)
-            found.text = QString::fromUtf8(QByteArray::fromBase64(content.toByteArray()));
-        else if (type == Position && !content.isEmpty())
-            found.subType = uchar(content[0]);
+            found.text = QByteArray::fromBase64(content.toByteArray());
+        else if (type == Locks && !content.isEmpty())
+            found.lockAlarm = uchar(content[0]);
     }
     return reader.ok() && reader.atEnd() && !blocks.isEmpty() ? std::optional(found) : std::nullopt;
 }
@@ -66,25 +107,20 @@ void readPlace(const QString& text, bool latitudeFirst, TrackAlarm& alarm)
     alarm.hasPlace = isNumber && isNumberToo && isOnEarth(alarm.lng, alarm.lat);
 }
 
-/// Reads "key=value&..."; what a value means follows from its place.
-void readText(const QString& text, TrackAlarm& alarm)
+/// What a value means follows from its place.
+void readValues(const QStringList& values, TrackAlarm& alarm)
 {
-    QStringList values;
-    for (const QString& pair : text.split(u'&'))
-        values << pair.section(u'=', 1);
-    alarm.kind = values.value(0).toInt();
-    alarm.subType = values.value(1).toInt();
-    int place = 3;
+    int place = 1;
     if (alarm.kind == TrackAlarm::Lock && (alarm.subType == 5 || alarm.subType == 9 || alarm.subType == 10)) {
-        alarm.cardNumber = values.value(2);
+        alarm.cardNumber = values.value(0);
     } else if (alarm.kind == TrackAlarm::Lock && alarm.subType == 11) {
-        alarm.cardNumber = values.value(2);
-        alarm.stationCode = values.value(4);
-        place = 8;
-    } else if (alarm.kind == TrackAlarm::Lock && alarm.subType == 12) {
+        alarm.cardNumber = values.value(0);
+        alarm.stationCode = values.value(2);
         place = 6;
+    } else if (alarm.kind == TrackAlarm::Lock && alarm.subType == 12) {
+        place = 4;
     } else if (alarm.kind == TrackAlarm::Vehicle && alarm.subType == 14) {
-        alarm.duration = values.value(2);
+        alarm.duration = values.value(0);
     } else {
         return;
     }
@@ -138,12 +174,11 @@ std::optional<TrackAlarm> ReadTrackAlarm(QByteArrayView record)
     const auto blocks = readBlocks(reader.take(size));
     if (!reader.ok() || !blocks || !isTime(alarm.time))
         return {};
-    if (blocks->text.isEmpty()) {
-        alarm.kind = TrackAlarm::Lock;
-        alarm.subType = blocks->subType;
-    } else {
-        readText(blocks->text, alarm);
-    }
+    const AlarmText text = readText(blocks->text);
+    const bool isNamed = text.subType != 0;
+    alarm.kind = isNamed ? text.kind : TrackAlarm::Lock;
+    alarm.subType = isNamed ? text.subType : blocks->lockAlarm;
+    readValues(text.values, alarm);
     return alarm;
 }
 

@@ -1,7 +1,7 @@
 // Fences, route lines and the sphere they are measured on.
 
 #include "mappage/map_objects.h"
-#include "mappage/sphere.h"
+#include "support/geometry/sphere.h"
 #include "tests/testing/test.h"
 
 class MapObjectsTest : public Test

@@ -23,6 +23,7 @@ private slots:
     void seeks();
     void plays();
     void playsAgain();
+    void waitsForWhatIsStillToCome();
     void colorsSpeeds();
 };
 
@@ -187,6 +188,34 @@ void TrackTest::playsAgain()
     player.Play();
     player.SetMode(16);
     QTRY_COMPARE(player.GetTime(), driveBegin + 101 * second);
+}
+
+/// Playing faster than the track arrives does not end it, nor does a click on what has not come yet.
+void TrackTest::waitsForWhatIsStillToCome()
+{
+    TrackPlayer player;
+    QSignalSpy ended(&player, &TrackPlayer::ended);
+    player.Open(car());
+    for (int i = 0; i < 500; ++i)
+        player.Input(positionFrame(positionAt(i)));
+    player.Play();
+    player.SetMode(20);
+    player.Seek(driveBegin + 499 * second);
+    QTest::qWait(1100); // a step
+    QVERIFY(player.ShowsVehicle() && ended.isEmpty());
+    player.Seek(driveBegin + 700 * second);
+    QCOMPARE(player.GetTime(), driveBegin + 499 * second);
+    for (int i = 500; i < 1000; ++i)
+        player.Input(positionFrame(positionAt(i)));
+    QCOMPARE(player.GetTime(), driveBegin + 700 * second);
+    player.Input({});
+
+    // Whoever only follows something else waits at the end, too.
+    QVERIFY(player.Seek(driveBegin + 2000 * second, false));
+    QCOMPARE(player.GetTime(), driveBegin + 999 * second);
+    QVERIFY(player.ShowsVehicle() && ended.isEmpty());
+    player.Seek(driveBegin + 2000 * second);
+    QCOMPARE(ended.size(), 1);
 }
 
 void TrackTest::colorsSpeeds()

@@ -6,14 +6,19 @@
 #include <QTest>
 #include <QTreeWidget>
 
+#include "program/controls/num_edit.h"
 #include "program/controls/png_button.h"
 #include "program/controls/texts.h"
+#include "program/fleet/analyse_data.h"
 #include "program/fleet/analyse_hot_oil.h"
+#include "program/fleet/fuel_consumption.h"
 #include "program/fleet/vehicle_table.h"
 #include "program/live/gas_station.h"
 #include "program/live/page_preview.h"
 #include "program/live/vehicle_routing_table.h"
 #include "program/shell/server_tip.h"
+#include "program/views/record_form.h"
+#include "program/views/vehicle_box.h"
 #include "support/base/files.h"
 #include "tests/tour/tour.h"
 
@@ -127,18 +132,50 @@ void stations(Tour& tour)
     tab(196)->click();
 }
 
+/// Clicks a button until what it does has an end, and it has its first name again.
+void runToItsEnd(const Tour& tour, const QWidget& window, quint32 text)
+{
+    button(&window, text)->click();
+    tour.waitFor("the end of an analysis", [&window, text] {
+        return std::ranges::any_of(window.findChildren<QPushButton*>(), [text](const QPushButton* found) {
+            return found->text() == LoadText(text);
+        });
+    });
+}
+
 void fuelTheft(Tour& tour)
 {
     vehiclesOnLine(tour);
     CAnalyseHotOil window(tour.app, tour.find<CMainFrame>());
     window.show();
-    button(&window, 683)->click();
-    tour.waitFor("the end of the analysis", [&window] {
-        return std::ranges::any_of(window.findChildren<QPushButton*>(),
-                                   [](const QPushButton* found) { return found->text() == LoadText(683); });
-    });
+    runToItsEnd(tour, window, 683);
     tour.picture(u"fuel-theft"_s, &window);
     window.close();
+}
+
+void recordings(Tour& tour)
+{
+    vehiclesOnLine(tour);
+    CAnalyseDataDlg window(tour.app, tour.find<CMainFrame>());
+    window.show();
+    runToItsEnd(tour, window, 417);
+    tour.picture(u"recordings-analysed"_s, &window);
+    window.close();
+}
+
+void fuelConsumption(Tour& tour)
+{
+    const VideoRequest vehicle = vehiclesOnLine(tour).front();
+    CDlgFuelConsumption page(tour.app);
+    page.resize(1000, 640);
+    page.show();
+    auto form = page.findChild<RecordForm*>();
+    auto choice = page.findChild<VehicleBox*>();
+    choice->setCurrentIndex(choice->findText(vehicle.PUName));
+    tour.waitFor("a storage server", [form] { return form->place().has_value(); });
+    page.findChild<CNumEdit*>()->setText(u"31.5"_s);
+    runToItsEnd(tour, page, 417);
+    tour.picture(u"fuel-consumption"_s, &page);
 }
 
 void vehicleTable(Tour& tour)
@@ -164,4 +201,6 @@ void vehicleTable(Tour& tour)
 const std::vector<Stop> fleetStops = {{"tracking", tracking},
                                       {"stations", stations},
                                       {"fuel-theft", fuelTheft},
+                                      {"recordings-analysed", recordings},
+                                      {"fuel-consumption", fuelConsumption},
                                       {"vehicle-table", vehicleTable}};

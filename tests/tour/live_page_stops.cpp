@@ -9,6 +9,7 @@
 #include "program/controls/png_button.h"
 #include "program/controls/texts.h"
 #include "program/live/page_preview.h"
+#include "program/views/device_search.h"
 #include "tests/tour/tour.h"
 
 using namespace Qt::StringLiterals;
@@ -68,7 +69,7 @@ void tree(Tour& tour)
     live.pictureOfMenu(u"tree-menu-cameras"_s, live.camera.parent());
     live.pictureOfMenu(u"tree-menu-camera"_s, live.camera);
 
-    auto text = live.page->left().findChild<QLineEdit*>();
+    auto text = live.page->left().findChild<DeviceSearch*>()->findChild<QLineEdit*>();
     QApplication::setActiveWindow(live.frame);
     text->setFocus();
     text->setText(u"岭A"_s);

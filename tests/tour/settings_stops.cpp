@@ -187,9 +187,9 @@ void lockDetail(Tour& tour)
 {
     TrackAddresses track(tour.app.addressLookup());
     std::vector<TrackAddresses::Position> positions;
+    constexpr qint64 begin = 1'772'846'400'000'000, minutes = 60'000'000;
     for (int minute = 0; minute < 20; ++minute)
-        positions.push_back(
-            {u"2026-03-07 09:%1:00"_s.arg(minute + 10), 113.2 + minute * 0.002, 25.35, minute % 7 != 6});
+        positions.push_back({begin + minute * minutes, 113.2 + minute * 0.002, 25.35, minute % 7 != 6});
     track.add(positions);
     CLockAlarmDetail window(tour.app, track, tour.find<CMainFrame>());
     window.show();

@@ -47,7 +47,7 @@ QPoint cellOf(int day)
 void DaysTest::everyMomentHasItsPlace_data()
 {
     QTest::addColumn<int>("level");
-    for (int level = 0; level < TimeAxis::Levels; ++level)
+    for (int level = 0; level < 6; ++level)
         QTest::addRow("level %d", level) << level;
 }
 

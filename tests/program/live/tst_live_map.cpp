@@ -233,9 +233,9 @@ void LiveMapTest::tracksEachVehicleOnItsOwnMap()
     QVERIFY(!drop(live.cameras.front().GUID));
     live.move(0, at(0));
     QVERIFY(drop(live.id(0).channel(DeviceId::Node)));
-    QVERIFY(shows(at(0)));
+    QTRY_VERIFY(shows(at(0)));
     live.move(0, at(1));
-    QVERIFY(shows(at(1)));
+    QTRY_VERIFY(shows(at(1)));
 
     // Also after the platform was away.
     live.platform.stop();
@@ -243,13 +243,13 @@ void LiveMapTest::tracksEachVehicleOnItsOwnMap()
     live.platform.start();
     QTRY_VERIFY_WITH_TIMEOUT(live.app.intake.isReady(), 40'000);
     live.move(0, at(2));
-    QVERIFY(shows(at(2)));
+    QTRY_VERIFY(shows(at(2)));
 
     // Another vehicle, whose place is not known yet, leaves nothing of it.
     auto track = window->findChildren<CPngButton*>(Qt::FindDirectChildrenOnly).at(1);
     track->click();
     live.move(0, at(3));
-    QVERIFY(shows(at(3)));
+    QTRY_VERIFY(shows(at(3)));
     live.app.fleet.ResetGpsData();
     const DeviceId silent = live.id(1);
     QVERIFY(drop(silent.channel(DeviceId::Node)));
@@ -257,7 +257,7 @@ void LiveMapTest::tracksEachVehicleOnItsOwnMap()
     live.move(0, at(3));
     QVERIFY(map.GetCarsAt(pixel(at(3))).empty());
     live.move(1, at(5));
-    QVERIFY(shows(at(5)));
+    QTRY_VERIFY(shows(at(5)));
 
     // Free again, it follows nobody.
     window->findChildren<CPngButton*>(Qt::FindDirectChildrenOnly).at(2)->click();

@@ -9,6 +9,7 @@
 #include "program/controls/texts.h"
 #include "program/controls/window_messages.h"
 #include "program/live/page_preview.h"
+#include "program/views/device_search.h"
 #include "support/base/time.h"
 #include "tests/program/live/client.h"
 
@@ -244,7 +245,7 @@ void LivePageTest::searchesForTheTextAsItStands()
     LivePage live;
     live.page.activateWindow();
     QVERIFY(QTest::qWaitForWindowActive(&live.page));
-    const auto text = live.page.left().findChild<QLineEdit*>();
+    const auto text = live.page.left().findChild<DeviceSearch*>()->findChild<QLineEdit*>();
     text->setFocus();
     QTest::keyClicks(text, u"la"_s); // initials that all the vehicles have
     QTest::keyClick(text, Qt::Key_Return);

@@ -5,6 +5,7 @@
 #include "program/state/protected_text.h"
 #include "program/state/remembered_users.h"
 #include "program/state/sys_config.h"
+#include "program/state/track_colors.h"
 #include "support/base/files.h"
 #include "support/base/text.h"
 #include "support/base/xml.h"
@@ -99,7 +100,7 @@ void SettingsTest::takesOverOlderSettings()
     QCOMPARE(settings.Capture, u"/tmp"_s);
     QCOMPARE(settings.Record, Folders::media() + "/Record"_L1); // not a folder of this system
     QCOMPARE(settings.StreamType, 0);
-    QCOMPARE(ReadTrackColours().bands[0].upperSpeed, 6);
+    QCOMPARE(ReadTrackColors().bands[0].to, 6);
     // These belong to the version, not to the operator.
     QCOMPARE(settings.clientMode, int(ClientMode::Ordinary));
     QCOMPARE(settings.ShowCaption, true);
@@ -141,15 +142,16 @@ void SettingsTest::trackColours()
 {
     const Home home;
     ReadSysConfig();
-    TrackColours colours = ReadTrackColours();
-    QCOMPARE(colours.bands[0].colour, QColor(0xFF, 0x80, 0x00));
-    colours.ColorEnable = true;
-    colours.bands[5] = {true, 200, 250, QColor(0x12, 0x34, 0x56)};
-    QVERIFY(WriteTrackColours(colours));
-    const TrackColours again = ReadTrackColours();
-    QVERIFY(again.ColorEnable);
-    QCOMPARE(again.bands[5].upperSpeed, 250);
-    QCOMPARE(again.bands[5].colour, QColor(0x12, 0x34, 0x56));
+    GIS_TRACK_SEGMENT colors = ReadTrackColors();
+    QCOMPARE(colors.bands[0].color, qRgb(0xFF, 0x80, 0x00));
+    QVERIFY(!colors.bySpeed && !colors.bands[0].enabled);
+    colors.bySpeed = true;
+    colors.bands[5] = {true, 200, 250, qRgb(0x12, 0x34, 0x56)};
+    QVERIFY(WriteTrackColors(colors));
+    const GIS_TRACK_SEGMENT again = ReadTrackColors();
+    QVERIFY(again.bySpeed);
+    QCOMPARE(again.bands[5].to, 250);
+    QCOMPARE(again.bands[5].color, qRgb(0x12, 0x34, 0x56));
 }
 
 void SettingsTest::editions()

@@ -26,7 +26,7 @@ void TrackAddressesTest::findsThoseOfEachDrive()
     const auto add = [&track](int first, int count) {
         std::vector<TrackAddresses::Position> more;
         for (int i = first; i < first + count; ++i)
-            more.push_back({u"time"_s, double(i), 0, true});
+            more.push_back({0, double(i), 0, true});
         track.add(more);
     };
     add(0, 25);
@@ -38,7 +38,7 @@ void TrackAddressesTest::findsThoseOfEachDrive()
 
     // The next drive gets its own, also after all of the first were found.
     track.clear();
-    track.add({{u"time"_s, -1, 0, true}, {u"time"_s, 3, 0, false}, {u"time"_s, 4, 0, true}});
+    track.add({{0, -1, 0, true}, {0, 3, 0, false}, {0, 4, 0, true}});
     QVERIFY(track.address(0).isEmpty());
     track.start();
     track.stop();

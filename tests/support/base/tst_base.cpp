@@ -110,8 +110,9 @@ void BaseTest::xmlKeepsOrderAndRefusesTricks()
     QCOMPARE(root->child(u"c")->childText(u"b"), u"y & z"_s);
     QCOMPARE(parseXml(writeXml(*root))->child(u"b")->attribute(u"k"), u"1"_s);
 
-    const QByteArray chinese = "<?xml version=\"1.0\" encoding=\"GB2312\"?><a>" + toGbk(u"车"_s) + "</a>";
-    QCOMPARE(parseXml(chinese)->text, u"车"_s);
+    const QString vehicles = u"车辆"_s.repeated(500); // more than the parser looks at first
+    const QByteArray chinese = "<?xml version=\"1.0\" encoding=\"GB2312\"?><a>" + toGbk(vehicles) + "</a>";
+    QCOMPARE(parseXml(chinese).value_or(XmlElement()).text, vehicles);
 
     QString error;
     QVERIFY(!parseXml("", &error));

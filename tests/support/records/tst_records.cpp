@@ -63,6 +63,12 @@ void RecordsTest::readsAlarms_data()
                              << QString() << true;
     QTest::newRow("parked") << "a=4&b=14&c=35&d=" + place << QString() << u"35"_s << true;
     QTest::newRow("other kind") << "a=4&b=13&c=35&d=" + place << QString() << QString() << false;
+    const QByteArray values = "<subType>14</subType><time>35</time><place>" + place + "</place>";
+    QTest::newRow("document") << "<alarm><kind>4</kind>" + values + "</alarm>" << QString() << u"35"_s
+                              << true;
+    QTest::newRow("document without a kind")
+        << "<?xml version=\"1.0\" encoding=\"UTF-8\"?><alarm>" + values + "</alarm>" << QString() << u"35"_s
+        << true;
     QTest::newRow("no place") << "a=4&b=14&c=35&d=113.25,25.35"_ba << QString() << u"35"_s << false;
 }
 

@@ -1,4 +1,4 @@
-#include "mappage/sphere.h"
+#include "support/geometry/sphere.h"
 
 #include <algorithm>
 #include <numbers>

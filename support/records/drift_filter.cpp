@@ -1,6 +1,6 @@
-#include "mappage/drift_filter.h"
+#include "support/records/drift_filter.h"
 
-#include "mappage/sphere.h"
+#include "support/geometry/sphere.h"
 
 /// No vehicle drives faster than 250 km/h. Where times may run backwards, they tell nothing then.
 bool DriftFilter::isReachable(const PuGpsInfo_t& from, const PuGpsInfo_t& to) const

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <vector>
 
+#include "support/records/export.h"
 #include "support/records/gps_info.h"
 
 /// Whether a position tells where its vehicle is.
@@ -15,7 +16,7 @@ inline bool HasPlace(const PuGpsInfo_t& gps)
 /// Finds positions of a vehicle that it could not have reached. The one before them may have been false
 /// instead: the third in a row that fits those dropped is accepted. Begin with a new filter after each
 /// position taken.
-class DriftFilter
+class RECORDS_EXPORT DriftFilter
 {
 public:
     DriftFilter() = default;

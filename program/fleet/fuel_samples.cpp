@@ -1,0 +1,88 @@
+#include "program/fleet/fuel_samples.h"
+
+#include "program/state/fleet_state.h"
+#include "support/base/time.h"
+
+FuelSamples::FuelSamples(TrackAddresses::Find find) : track(std::move(find))
+{
+    connect(&track, &TrackAddresses::found, this,
+            [this](int first, int last) { emit dataChanged(index(first, Place), index(last, Place)); });
+}
+
+void FuelSamples::setHeadings(const QString& headings, bool withAddresses)
+{
+    beginResetModel();
+    columns = readListColumns(headings);
+    hasAddresses = withAddresses;
+    endResetModel();
+}
+
+void FuelSamples::add(const std::vector<PuGpsInfo_t>& more)
+{
+    if (more.empty())
+        return;
+    std::vector<TrackAddresses::Position> places;
+    beginInsertRows({}, int(samples.size()), int(samples.size() + more.size()) - 1);
+    for (const PuGpsInfo_t& position : more) {
+        samples.push_back({position, float(mileage.add(position))});
+        places.push_back({{}, position.signedLng(), position.signedLat(), HasPlace(position)});
+    }
+    track.add(places);
+    endInsertRows();
+}
+
+void FuelSamples::clear()
+{
+    beginResetModel();
+    samples.clear();
+    mileage = {};
+    track.clear();
+    endResetModel();
+}
+
+int FuelSamples::rowCount(const QModelIndex& parent) const
+{
+    return parent.isValid() ? 0 : int(samples.size());
+}
+
+int FuelSamples::columnCount(const QModelIndex& parent) const
+{
+    return parent.isValid() ? 0 : int(columns.size());
+}
+
+QString FuelSamples::text(int row, Field field) const
+{
+    const auto& [position, km] = samples[size_t(row)];
+    switch (field) {
+    case Number:
+        return QString::number(row + 1);
+    case Time: {
+        constexpr qint64 halfSecond = 500'000;
+        return PlatformTime::format(PlatformTime::fromMicroseconds(position.time + halfSecond));
+    }
+    case Distance:
+        return QString::number(km, 'f', 2);
+    case Place:
+        return hasAddresses ? track.address(row) : positionText(position);
+    }
+    return {};
+}
+
+QVariant FuelSamples::data(const QModelIndex& index, int role) const
+{
+    if (!index.isValid())
+        return {};
+    const auto field = Field(index.column());
+    if (role == Qt::DisplayRole)
+        return text(index.row(), field);
+    const bool isNumber = field == Number || field == Distance;
+    return role == Qt::TextAlignmentRole
+               ? QVariant(int((isNumber ? Qt::AlignRight : Qt::AlignLeft) | Qt::AlignVCenter))
+               : QVariant();
+}
+
+QVariant FuelSamples::headerData(int section, Qt::Orientation orientation, int role) const
+{
+    return orientation == Qt::Horizontal && role == Qt::DisplayRole ? columns[size_t(section)].title
+                                                                    : QVariant();
+}

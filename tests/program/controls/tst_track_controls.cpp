@@ -1,0 +1,148 @@
+// What shows a recorded drive over the time: which positions there are, and how fast the vehicle was.
+
+#include <QSignalSpy>
+
+#include "program/controls/gps_time_line.h"
+#include "program/controls/platform_day.h"
+#include "program/controls/velocity_curve.h"
+#include "tests/testing/test.h"
+
+using namespace Qt::StringLiterals;
+using State = CGpsInfoTimeCtrl::State;
+
+namespace {
+const QDate day(2026, 3, 8);
+
+qint64 at(int hour, int minute = 0)
+{
+    return PlatformTime::toMicroseconds(PlatformDay::at(day, QTime(hour, minute)));
+}
+
+bool isNear(QRgb a, QRgb b)
+{
+    constexpr int near = 90;
+    return std::abs(qRed(a) - qRed(b)) + std::abs(qGreen(a) - qGreen(b)) + std::abs(qBlue(a) - qBlue(b)) <
+           near;
+}
+
+/// How many pixels of a widget have nearly this colour.
+int count(QWidget& widget, QRgb color)
+{
+    const QImage picture = widget.grab().toImage().convertToFormat(QImage::Format_RGB32);
+    int found = 0;
+    for (int y = 0; y < picture.height(); ++y) {
+        for (int x = 0; x < picture.width(); ++x)
+            found += isNear(picture.pixel(x, y), color);
+    }
+    return found;
+}
+} // namespace
+
+class TrackControlsTest : public Test
+{
+    Q_OBJECT
+
+private slots:
+    void pagesOfVehiclesShowTheSameSpan();
+    void theCurveHasTheColoursOfTheMap();
+    void aDayIsDrawnWithItsPeaks();
+};
+
+void TrackControlsTest::pagesOfVehiclesShowTheSameSpan()
+{
+    struct Question
+    {
+        DeviceId vehicle;
+        qint64 from, to;
+    };
+    std::vector<Question> asked;
+    CGpsInfoTimeCtrl line([&asked](const DeviceId& vehicle, qint64 from, qint64 to, qint64) {
+        asked.push_back({vehicle, from, to});
+        return std::vector<GpsSegment>{{at(10), at(11), true}, {at(11), at(12), false}};
+    });
+    QSignalSpy pages(&line, &CGpsInfoTimeCtrl::pageChanged);
+    line.resize(245 + 1440 + 15, 431); // a minute each pixel
+    line.SetTimeRange(day, day);
+    line.show();
+    QCOMPARE(line.pageCount(), 0);
+    line.SetPage(0);
+
+    std::vector<CGpsInfoTimeCtrl::GpsDeviceRow> rows;
+    for (int i = 0; i < 21; ++i)
+        rows.push_back({DeviceId(u"44030001010000000000000%1"_s.arg(i, 5, 10, QLatin1Char('0'))), u"区"_s,
+                        QString::number(i)});
+    line.SetRows(rows);
+    QCOMPARE(line.pageCount(), 2);
+    QVERIFY(asked.empty());
+    line.SetDeviceState(rows[20].device, State::HasPositions);
+    line.SetDeviceState(rows[3].device, State::HasPositions);
+    line.SetDeviceState(rows[4].device, State::Failed);
+    QCOMPARE(asked.size(), 1u);
+    QCOMPARE(asked[0].from, at(0));
+    QCOMPARE(line.GetStateCounts(), (std::array{18, 1, 2, 0}));
+    const int green = count(line, 0x00FF00), red = count(line, 0xFF0000);
+    QVERIFY(green > 6 * 55 && green < 6 * 80 && red > 6 * 55); // with the names
+
+    // Zoomed in on half past ten; the other page shows the same hour.
+    asked.clear();
+    const QPoint place(245 + 630, 100);
+    QTest::mouseDClick(&line, Qt::LeftButton, {}, place);
+    QCOMPARE(asked.size(), 1u);
+    const qint64 hour = 3600'000'000LL;
+    QCOMPARE(asked[0].to - asked[0].from, hour);
+    QVERIFY(std::abs(asked[0].from - at(10)) <= 2 * 60'000'000);
+    line.NextPage();
+    QCOMPARE(asked.size(), 2u);
+    QCOMPARE(asked[1].vehicle, rows[20].device);
+    QCOMPARE(asked[1].from, asked[0].from);
+    line.NextPage();
+    QCOMPARE(line.page(), 1);
+    QCOMPARE(pages.size(), 2);
+}
+
+void TrackControlsTest::theCurveHasTheColoursOfTheMap()
+{
+    CVelocityCurveCtrl curve;
+    curve.resize(900, 300);
+    curve.SetTimeRange(day, day);
+    GIS_TRACK_SEGMENT colors;
+    colors.bands[1].enabled = false; // the bands after it keep their colours
+    colors.bands.back().color = 0xFF123456;
+    curve.SetInfo(colors);
+    std::vector<PuGpsInfo_t> drive(3);
+    for (size_t i = 0; i < drive.size(); ++i) {
+        drive[i].time = at(int(i) * 8);
+        drive[i].speed = 70;
+    }
+    curve.AddPoints({drive[2], drive[0]});
+    curve.AddPoints({drive[0], drive[1]});
+    QCOMPARE(curve.pointCount(), 3u);
+    curve.show();
+    const int fast = count(curve, colors.bands[2].color);
+    QVERIFY2(fast > 400, qPrintable(QString::number(fast)));
+    curve.ClearPoints();
+    QVERIFY(count(curve, colors.bands[2].color) < 200); // the legend
+}
+
+/// One second of speeding among 86,400 is seen.
+void TrackControlsTest::aDayIsDrawnWithItsPeaks()
+{
+    CVelocityCurveCtrl curve;
+    curve.resize(900, 300);
+    curve.SetTimeRange(day, day);
+    std::vector<PuGpsInfo_t> drive(86400);
+    for (size_t i = 0; i < drive.size(); ++i) {
+        drive[i].time = at(0) + qint64(i) * 1'000'000;
+        drive[i].speed = i == 40'000 ? 190 : 5;
+    }
+    curve.AddPoints(drive);
+    curve.show();
+    const GIS_TRACK_SEGMENT colors;
+    const int legend = 30 * 4;
+    QVERIFY(count(curve, colors.bands[4].color) > legend + 20);
+    curve.SetCurrentTime(PlatformTime::fromMicroseconds(at(11, 6)));
+    QVERIFY(count(curve, 0xFFFFFF) > 150); // where it is now
+}
+
+QTEST_MAIN(TrackControlsTest)
+#include "tst_track_controls.moc"
