@@ -27,6 +27,8 @@ public:
         Locks ///< only for editions with locks
     };
 
+    const VehicleList& vehicleList() const { return vehicles; }
+
     /// A row on top of the alarms. Their 501st row empties the list first.
     void InsertInfoItem(const QString& time, const QString& source, const QString& text);
     void SetVehicleAlarm(const DeviceId& vehicle, bool alarm);

@@ -32,6 +32,12 @@ QAction* addSwitch(QMenu& menu, quint32 text, bool on, const std::function<void(
     return command;
 }
 
+/// Why a command for several vehicles does nothing.
+void tellNone(quint32 text)
+{
+    showMessage(LoadText(text), LoadText(1209), MessageKind::Notice);
+}
+
 /// Whether every one of these channels has left a picture on a storage server.
 bool takeSnapshots(LibInstance& library, const std::vector<VideoRequest>& channels)
 {
@@ -60,7 +66,11 @@ CDeviceTreeCtrl::CDeviceTreeCtrl(CDunmarrowApp& app)
     });
     connect(&app.events, &EventDispatcher::connectionLost, this, [this] { tellLoading({}); });
     connect(&model, &DeviceModel::vehiclesChecked, this,
-            [this](const std::vector<DeviceId>&, bool checked) { checkedByClick = checked; });
+            [this](const std::vector<DeviceId>& vehicles, bool checked) {
+                checkedByClick = checked;
+                if (!isCheckingAgain())
+                    emit vehiclesTicked(vehicles, checked);
+            });
     connect(this, &QTreeView::clicked, this, &CDeviceTreeCtrl::onClicked);
     connect(this, &QTreeView::doubleClicked, this, &CDeviceTreeCtrl::Open);
     connect(&app.fleet, &FleetState::positionShown, this,
@@ -73,8 +83,7 @@ void CDeviceTreeCtrl::ResetContent()
     snapshots.clear();
     switching.clear();
     followed = tracked = {};
-    model.rebuild();
-    checkedItems.clear();
+    DeviceTreeView::ResetContent();
     tellLoading({});
 }
 
@@ -99,34 +108,6 @@ void CDeviceTreeCtrl::resizeEvent(QResizeEvent* event)
 {
     DeviceTreeView::resizeEvent(event);
     tellLoading(loading->text());
-}
-
-void CDeviceTreeCtrl::keepPlace()
-{
-    DeviceTreeView::keepPlace();
-    keepChecked({});
-}
-
-void CDeviceTreeCtrl::keepChecked(const QModelIndex& parent)
-{
-    for (int row = 0; row < model.rowCount(parent); ++row) {
-        const QModelIndex index = model.index(row, 0, parent);
-        const auto state = index.data(Qt::CheckStateRole).value<Qt::CheckState>();
-        if (state == Qt::Checked)
-            checkedItems.push_back(model.id(index));
-        else if (state == Qt::PartiallyChecked)
-            keepChecked(index);
-    }
-}
-
-void CDeviceTreeCtrl::CheckAgain()
-{
-    for (const DeviceId& id : std::exchange(checkedItems, {})) {
-        if (const QModelIndex index = model.find(id); index.isValid())
-            model.setData(index, Qt::Checked, Qt::CheckStateRole);
-        else if (!app.deviceTree.isComplete())
-            checkedItems.push_back(id); // for when the rest comes
-    }
 }
 
 void CDeviceTreeCtrl::restorePlace()
@@ -233,11 +214,36 @@ void CDeviceTreeCtrl::addGroupCommands(QMenu& menu, const QModelIndex& index)
     }
     if (const auto node = model.node(index);
         node && node->kind == DeviceNodeKind::Area && model.hasVehicleBelow(index)) {
-        add(menu, 252);
-        add(menu, 1350);
+        const QPersistentModelIndex group(index);
+        const auto addForChecked = [&](quint32 text, auto command) {
+            add(menu, text, [this, group, command] {
+                const std::vector<VideoRequest> vehicles = checkedVehicles(group);
+                vehicles.empty() ? tellNone(1075) : emit(this->*command)(vehicles);
+            });
+        };
+        add(menu, 252, [this, group] { writeToChecked(group); });
+        addForChecked(1350, &CDeviceTreeCtrl::showVehicleInfo);
         if (app.settings.clientMode == ClientMode::Locks)
-            add(menu, 1284);
+            addForChecked(1284, &CDeviceTreeCtrl::sealVehicles);
     }
+}
+
+std::vector<VideoRequest> CDeviceTreeCtrl::checkedVehicles(const QModelIndex& group) const
+{
+    std::vector<VideoRequest> vehicles = model.checkedDevices(group);
+    std::erase_if(vehicles, [](const VideoRequest& device) { return !device.isVehicle(); });
+    return vehicles;
+}
+
+void CDeviceTreeCtrl::writeToChecked(const QModelIndex& group)
+{
+    std::vector<VideoRequest> vehicles = checkedVehicles(group);
+    std::erase_if(vehicles, [](const VideoRequest& vehicle) { return !vehicle.State; });
+    const bool isChecked = group.data(Qt::CheckStateRole).value<Qt::CheckState>() == Qt::Checked;
+    if (vehicles.empty())
+        tellNone(isChecked ? 1068 : 1061);
+    else
+        emit writeToVehicles(vehicles);
 }
 
 void CDeviceTreeCtrl::addDeviceCommands(QMenu& menu, const VideoRequest& device)
@@ -254,14 +260,20 @@ void CDeviceTreeCtrl::addDeviceCommands(QMenu& menu, const VideoRequest& device)
     if (!device.isVehicle())
         return;
     const bool isFollowed = followed == device.PUID, isTracked = tracked == device.PUID;
-    add(menu, 249);
+    add(menu, 249, [this, id = device.GUID] {
+        const auto vehicle = app.devices.FindNodeById(id); // as it is now
+        if (vehicle && vehicle->device.State)
+            emit writeToVehicle(vehicle->device);
+        else if (vehicle)
+            showMessage(vehicle->device.PUName + LoadText(1062), LoadText(1209), MessageKind::Notice);
+    });
     add(menu, isFollowed ? 1074 : 1073,
         [this, device, isFollowed] { FollowVehicle(device.PUID, !isFollowed); });
     add(menu, isTracked ? 1076 : 1077, [this, device, isTracked] { TrackVehicle(device.PUID, !isTracked); });
-    add(menu, 1350);
+    add(menu, 1350, [this, device] { emit showVehicleInfo({device}); });
     if (app.settings.clientMode == ClientMode::Locks) {
         if (app.devices.HasLocks(device.PUID))
-            add(menu, 1284);
+            add(menu, 1284, [this, device] { emit sealVehicles({device}); });
         if (app.login.userRight == 1)
             add(menu, 1324, [this, device] { emit assignStations(device); });
     }
@@ -304,7 +316,7 @@ void CDeviceTreeCtrl::takeSnapshots(const VideoRequest& device)
         return; // gone since the menu was opened
     const std::vector<VideoRequest> channels = model.videoChannels(index, true);
     if (channels.empty()) {
-        showMessage(LoadText(253), LoadText(1209), MessageKind::Notice);
+        tellNone(253);
         return;
     }
     const auto request = snapshots.emplace(snapshots.end());

@@ -12,7 +12,8 @@ CDlgMngMapPreview::CDlgMngMapPreview(CDunmarrowApp& app)
 {
     constexpr int allChannels = 0xF;
     GisRegisterCallBack(
-        map, {.videoWanted = [&app](const DeviceId& vehicle) { app.ShowPopupVideo(vehicle, allChannels); }});
+        map, {.videoWanted = [&app](const DeviceId& vehicle) { app.ShowPopupVideo(vehicle, allChannels); },
+              .areaSearched = [this](const RectB& area) { emit areaSearched(area); }});
     GisSetSorvanOpction(
         map,
         {.searchBar = true, .distance = true, .area = true, .searchVehicles = true, .savePicture = true});

@@ -2,6 +2,7 @@
 
 #include "program/controls/cu_dialog.h"
 #include "program/live/map_vehicles.h"
+#include "support/geometry/rect.h"
 
 /// The map of the live page: the vehicles that the operator chose to see, where they are now, and the
 /// platform's fences and route lines. It follows both by itself.
@@ -29,6 +30,10 @@ public:
     void ShowSpeciality(int alarmKind, int SpecialityID, bool show);
 
     bool PreTranslateMessage(QKeyEvent* key) override;
+
+signals:
+    /// The operator drew an area to find the vehicles in it.
+    void areaSearched(const RectB& area);
 
 protected:
     void resizeEvent(QResizeEvent* event) override;

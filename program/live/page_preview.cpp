@@ -13,7 +13,8 @@ CPagePreview::CPagePreview(CDunmarrowApp& app)
       leftPane(new CLeftPreview(app)),
       splitter(new CDlgLeftSplliter(leftPane)),
       frame(new CChildPreview(app)),
-      bottomPane(new CBottomPreview(app))
+      bottomPane(new CBottomPreview(app)),
+      windows(new VehicleWindows(app, leftPane->tree(), bottomPane->lists().vehicleList(), this))
 {
     auto row = new QHBoxLayout(this);
     row->setContentsMargins(0, 0, 0, 0);
@@ -100,11 +101,16 @@ void CPagePreview::connectMap()
     connect(&tree, &CDeviceTreeCtrl::deviceClicked, &map, &CDlgMngMapPreview::LocateVehicle);
     connect(&tree, &CDeviceTreeCtrl::followVehicle, &map, &CDlgMngMapPreview::FollowVehicle);
     connect(&tree, &CDeviceTreeCtrl::trackVehicle, &map, &CDlgMngMapPreview::TrackVehicle);
-    connect(&bottomPane->lists(), &CBottomChildPreview::locateVehicle, this,
-            [&tree, &map](const DeviceId& vehicle) {
-                tree.select(vehicle.channel(DeviceId::Node));
-                map.LocateVehicle(vehicle);
-            });
+    connect(&map, &CDlgMngMapPreview::areaSearched, windows, &VehicleWindows::ShowRegionalSearch);
+    const auto locate = [&tree, &map](const DeviceId& vehicle) {
+        tree.select(vehicle.channel(DeviceId::Node));
+        map.LocateVehicle(vehicle);
+    };
+    CBottomChildPreview& lists = bottomPane->lists();
+    connect(&lists, &CBottomChildPreview::locateVehicle, this, locate);
+    connect(&windows->lockControl(), &CDlgLockCtrl::locateVehicle, this, locate);
+    connect(&windows->lockControl(), &CDlgLockCtrl::locateVehicle, &lists,
+            &CBottomChildPreview::SelectVehicle);
 }
 
 void CPagePreview::connectAlarms()
@@ -186,8 +192,16 @@ void CPagePreview::SetFullView(bool full)
     frame->SetFullView(full);
 }
 
+void CPagePreview::OnShowPage(bool shown)
+{
+    frame->OnShowPage(shown);
+    if (!shown)
+        windows->closeAll();
+}
+
 void CPagePreview::ClosePage()
 {
+    windows->end();
     bottomPane->FinishSlide();
     leftPane->tree().endTalk();
     app.plans.stop();

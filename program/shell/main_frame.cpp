@@ -12,6 +12,7 @@
 #include "program/controls/window_messages.h"
 #include "program/devconfig/page_remote_param.h"
 #include "program/fleet/analyse_hot_oil.h"
+#include "program/live/page_preview.h"
 #include "program/live/popup_video.h"
 #include "program/pages.h"
 #include "program/shell/about.h"
@@ -160,11 +161,11 @@ void CMainFrame::onToolBar(CToolBarDlg::Command command)
     case CToolBarDlg::Settings:
         localParam->present();
         break;
+    case CToolBarDlg::LockControl:
+        static_cast<CPagePreview*>(view->page(CPage::Live))->ToggleLockControl();
+        break;
     case CToolBarDlg::FuelTheft:
         openHotOil();
-        break;
-    case CToolBarDlg::LockControl:
-        showMessage(LoadText(1403), toolBar->button(command)->text(), MessageKind::Notice);
         break;
     }
 }

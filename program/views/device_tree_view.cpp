@@ -61,6 +61,8 @@ DeviceTreeView::DeviceTreeView(CDunmarrowApp& app, DeviceModel::Contents content
     emptyNote = new EmptyNote(this, u"Empty_Vehicle.png"_s);
     connect(&model, &DeviceModel::modelAboutToBeReset, this, [this] { keepPlace(); });
     connect(&model, &DeviceModel::modelReset, this, [this] { restorePlace(); });
+    if (contents == DeviceModel::Contents::DevicesToCheck)
+        connect(&app.deviceTree, &DeviceTree::loaded, this, &DeviceTreeView::CheckAgain);
     expand(model.index(0, 0));
     ReloadTexts();
 }
@@ -71,8 +73,46 @@ void DeviceTreeView::ReloadTexts()
     viewport()->update();
 }
 
+void DeviceTreeView::ResetContent()
+{
+    model.rebuild();
+    checkedItems.clear();
+}
+
 void DeviceTreeView::select(const DeviceId& id)
 {
     if (const QModelIndex index = model.find(id); index.isValid())
         setCurrentIndex(index);
+}
+
+// --- The tree is loaded anew ---
+
+void DeviceTreeView::keepPlace()
+{
+    place.keep(*this, model);
+    keepChecked({});
+}
+
+void DeviceTreeView::keepChecked(const QModelIndex& parent)
+{
+    for (int row = 0; row < model.rowCount(parent); ++row) {
+        const QModelIndex index = model.index(row, 0, parent);
+        const auto state = index.data(Qt::CheckStateRole).value<Qt::CheckState>();
+        if (state == Qt::Checked)
+            checkedItems.push_back(model.id(index));
+        else if (state == Qt::PartiallyChecked)
+            keepChecked(index);
+    }
+}
+
+void DeviceTreeView::CheckAgain()
+{
+    checkingAgain = true;
+    for (const DeviceId& id : std::exchange(checkedItems, {})) {
+        if (const QModelIndex index = model.find(id); index.isValid())
+            model.setData(index, Qt::Checked, Qt::CheckStateRole);
+        else if (!app.deviceTree.isComplete())
+            checkedItems.push_back(id); // for when the rest comes
+    }
+    checkingAgain = false;
 }

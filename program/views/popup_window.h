@@ -16,5 +16,7 @@ public:
     /// Closes the others, as far as they agree, and shows this one in front, centred over its parent when it
     /// was not open yet.
     void present();
+    /// Shows this one beside the others and leaves the keyboard where it is: nobody asked for it.
+    void appear();
     static void closeAllExcept(const PopupWindow* kept);
 };
