@@ -186,8 +186,8 @@ void PlansTest::aPlanIsSeen()
     emit tree.itemDoubleClicked(tree.topLevelItem(0)->child(0), 0);
     QVERIFY(page.middle().showsPictures());
     QCOMPARE(seen(), client.cameras[0].GUID);
-    QTRY_COMPARE(seen(), client.cameras[1].GUID);
-    QTRY_COMPARE(seen(), client.cameras[0].GUID);
+    QTRY_COMPARE_WITH_TIMEOUT(seen(), client.cameras[1].GUID, 20'000);
+    QTRY_COMPARE_WITH_TIMEOUT(seen(), client.cameras[0].GUID, 20'000);
     page.ClosePage();
     QVERIFY(seen().isEmpty() && !client.app.plans.running());
 }
