@@ -11,8 +11,8 @@ CPresetDlg::CPresetDlg(CDunmarrowApp& app, std::function<int()> speed)
     : CCuDialog(nullptr, Place::Page), app(app), speed(std::move(speed)), grid(new QGridLayout(this))
 {
     SetBkColor(Theme::pane);
-    grid->setContentsMargins(10, 14, 10, 14);
-    grid->setHorizontalSpacing(4);
+    grid->setContentsMargins(8, 14, 4, 14);
+    grid->setHorizontalSpacing(2);
     grid->setColumnStretch(1, 1);
     addRow(178, 255, "%03d",
            {{"Preset_BtnCall.png", 173, "ControlPTZ", "GOTO_PRESET"},

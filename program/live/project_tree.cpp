@@ -76,9 +76,8 @@ void CProjectTree::start(int plan)
     const QString name = app.plans.all()[size_t(plan)].ProjectName;
     if (app.plans.running() && !showMessage(LoadText(614), LoadText(613), MessageKind::Question))
         return;
-    // The plans may have been saved anew, or the session may have ended, during the question.
-    if (plan >= int(app.plans.all().size()) || app.plans.all()[size_t(plan)].ProjectName != name ||
-        app.login.user.isEmpty())
+    // The plans may have been saved anew during the question.
+    if (plan >= int(app.plans.all().size()) || app.plans.all()[size_t(plan)].ProjectName != name)
         return;
     emit starting();
     app.plans.start(plan);

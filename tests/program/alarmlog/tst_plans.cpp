@@ -12,6 +12,7 @@
 #include "program/alarmlog/pre_project.h"
 #include "program/alarmlog/pre_project_step.h"
 #include "program/controls/texts.h"
+#include "program/live/page_preview.h"
 #include "program/views/dragged_node.h"
 #include "support/base/files.h"
 #include "support/base/seam.h"
@@ -49,6 +50,7 @@ private slots:
     void plansAreKept();
     void aPlanRunsStepByStep();
     void plansArePutTogether();
+    void aPlanIsSeen();
 };
 
 void PlansTest::plansAreKept()
@@ -165,6 +167,29 @@ void PlansTest::plansArePutTogether()
     QCOMPARE(lists[0]->topLevelItem(0)->text(2), LoadText(380));
     client.app.plans.pause();
     QCOMPARE(lists[0]->topLevelItem(0)->text(2), LoadText(881));
+}
+
+void PlansTest::aPlanIsSeen()
+{
+    Client client;
+    CPagePreview page(client.app);
+    page.resize(1400, 860);
+    page.show();
+    const auto show = [&client](size_t camera) {
+        return PlanStep{u"s"_s, 1, 1, {{client.cameras[camera].GUID.text(), {}, {}}}};
+    };
+    QVERIFY(client.app.plans.save({{u"A"_s, {show(0), show(1)}}}));
+    const CMngPicture& pictures = page.middle().pictureGrid();
+    const auto seen = [&pictures] { return pictures.GetGridWindow(0)->GetVideoRequest().GUID; };
+
+    CProjectTree& tree = page.left().plans();
+    emit tree.itemDoubleClicked(tree.topLevelItem(0)->child(0), 0);
+    QVERIFY(page.middle().showsPictures());
+    QCOMPARE(seen(), client.cameras[0].GUID);
+    QTRY_COMPARE_WITH_TIMEOUT(seen(), client.cameras[1].GUID, 20'000);
+    QTRY_COMPARE_WITH_TIMEOUT(seen(), client.cameras[0].GUID, 20'000);
+    page.ClosePage();
+    QVERIFY(seen().isEmpty() && !client.app.plans.running());
 }
 
 QTEST_MAIN(PlansTest)
