@@ -1,6 +1,7 @@
 #pragma once
 
 #include "demo/central/alarms.h"
+#include "demo/central/locks.h"
 #include "demo/central/tv_wall.h"
 #include "demo/firmware/upgrades.h"
 #include "demo/media/live_cameras.h"
@@ -14,8 +15,8 @@ class DeviceCommands : public MessageServer
 {
 public:
     DeviceCommands(Fleet& fleet, const Central& central, Alarms& alarms, Past& past, DeviceSettings& settings,
-                   Domes& domes, LiveCameras& cameras, TvWall& wall, Depot& depot, Upgrades& upgrades,
-                   Script& script)
+                   Domes& domes, LiveCameras& cameras, TvWall& wall, Depot& depot, Locks& locks,
+                   Upgrades& upgrades, Script& script)
         : fleet(fleet),
           central(central),
           alarms(alarms),
@@ -25,6 +26,7 @@ public:
           cameras(cameras),
           wall(wall),
           depot(depot),
+          locks(locks),
           upgrades(upgrades),
           script(script),
           reports(fleet, past)
@@ -48,8 +50,6 @@ private:
     QString channelOf(int device, const Values& values) const;
     /// What an operator ordered stands in the centre's log.
     void note(int device, const QByteArray& command, const Values& values, bool isDone);
-    Answer setLocks(int device, const QString& chosen, bool sealed);
-    Answer lockSet(int device) const;
 
     Fleet& fleet;
     const Central& central;
@@ -60,10 +60,10 @@ private:
     LiveCameras& cameras;
     TvWall& wall;
     Depot& depot;
+    Locks& locks;
     Upgrades& upgrades;
     Script& script;
     DeviceReports reports;
-    QHash<int, std::pair<QStringList, QStringList>> lockSets; ///< by device: in use, and their ids
 };
 
 } // namespace demo
