@@ -65,8 +65,10 @@ void Alarms::restart(int device)
 {
     constexpr auto startingTime = 8s;
     raise(device, AlarmTypes::offLine, true, "000");
-    QTimer::singleShot(startingTime, &central,
-                       [this, device] { raise(device, AlarmTypes::onLine, true, "000"); });
+    QTimer::singleShot(startingTime, &central, [this, device] {
+        if (!fleet.state(device).loggedOut)
+            raise(device, AlarmTypes::onLine, true, "000");
+    });
 }
 
 } // namespace demo

@@ -89,10 +89,12 @@ std::optional<Answer> DeviceCommands::act(const QByteArray& command, int device,
     }
     if (command == "PUMessage")
         fleet.state(device).message = values["Message"];
-    else if (command == "PUReboot")
+    if (command == "PUReboot")
         alarms.restart(device);
-    else
+    if (command == "NotifyPULogOut") {
+        fleet.state(device).loggedOut = true;
         alarms.raise(device, AlarmTypes::offLine, true, "000");
+    }
     return Answer();
 }
 

@@ -83,6 +83,8 @@ void Liveliness::surprise()
     nextSurprise = (nextSurprise + step) % types.size();
     int type = types[nextSurprise];
     const int vehicle = AlarmTypes::vehicleFor(type, fleet, random);
+    if (fleet.state(vehicle).loggedOut)
+        return;
     if (type == 0 || type == 1)
         return alarms.raise(vehicle, fleet.state(vehicle).onLine ? 1 : 0, true, "000");
     if (!fleet.state(vehicle).onLine || type == AlarmTypes::speeding || type == AlarmTypes::parked)

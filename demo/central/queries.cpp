@@ -269,6 +269,7 @@ Answer Queries::notifyOnLine(const Request& request)
         return Answer::refusal(1);
     if (!mayActOnDevices(*request.account))
         return Answer::refusal(4);
+    fleet.state(device).loggedOut = false;
     if (!fleet.state(device).onLine)
         bringOnLine(device);
     return {};

@@ -62,6 +62,7 @@ struct DEMO_EXPORT Device
 struct DeviceState
 {
     bool onLine = true;
+    bool loggedOut = false; ///< by an operator, until one calls it back
     double lng = 0; ///< signed degrees
     double lat = 0;
     double speed = 0;   ///< km/h

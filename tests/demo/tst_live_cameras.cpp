@@ -209,8 +209,8 @@ void LiveCamerasTest::photographsShowWhatItSaw()
                 .contains("code=\"0\""));
     const QImage picture = QImage::fromData(storage.receiveFrame().sliced(VxFrameHeader::Size), "JPEG");
     QCOMPARE(picture.size(), QSize(640, 360));
-    const QColor pump = picture.pixelColor(584, 180);
-    QVERIFY(pump.red() > 150 && pump.green() < 90);
+    const QColor roof = picture.pixelColor(544, 8); // blue; above the lorries that pass
+    QVERIFY(roof.red() < 90 && roof.blue() > 120);
 }
 
 void LiveCamerasTest::raisesTheAlarmAboveItsLimit()
