@@ -35,7 +35,7 @@ public:
     void moveTo(const PointD& place, Qt::MouseButtons buttons = {}, int beside = 3)
     {
         const QPoint mouse = pixel(place) + QPoint(beside, beside);
-        MovePointer(mouse); // else the real one is elsewhere, and heard of
+        CGeoMap::MovePointer(mouse); // else the real one is elsewhere, and heard of
         OnMouseMove({mouse, buttons, {}});
         OnMouseMove({pixel(GetCoordProvider().GetCoord()), buttons, {}}); // it may have been caught
     }

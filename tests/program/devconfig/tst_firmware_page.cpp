@@ -32,7 +32,8 @@ struct Page : Client
         : Client({.vehicles = vehicles, .firmwareServer = withServer}, u"admin"_s)
     {
         enterPassword();
-        app.login = {.server = u"127.0.0.1"_s, .FtpPort = GetFtpPort(app.library)};
+        app.login.server = u"127.0.0.1"_s;
+        app.login.FtpPort = GetFtpPort(app.library);
         QSignalSpy finished(&app.initialQuery, &InitialQuery::finished);
         app.initialQuery.start();
         if (!finished.wait(30'000))
