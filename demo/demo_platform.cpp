@@ -36,13 +36,14 @@ public:
           locks(fleet, options.tankers),
           firmware(fleet),
           settings(fleet, firmware),
+          cameras(options.pictureHeight),
+          liveCameras(fleet, depot, settings, domes, cameras),
           queries(fleet, settings, mapObjects, history, wall, depot, locks, ports),
           central(queries, history, script),
           alarms(fleet, central, past, depot),
           upgrades(fleet, firmware, central, alarms, ports),
-          commands(fleet, central, alarms, past, settings, domes, wall, depot, locks, upgrades, script),
-          cameras(options.pictureHeight),
-          liveCameras(fleet, depot, settings, domes, cameras),
+          commands(fleet, central, alarms, past, settings, domes, liveCameras, wall, depot, locks, upgrades,
+                   script),
           media(fleet, central, liveCameras, script, ports),
           storage(fleet, past, central, cameras, script),
           map(script)
@@ -120,14 +121,14 @@ public:
     Firmware firmware;
     DeviceSettings settings;
     Domes domes;
+    Cameras cameras;
+    LiveCameras liveCameras;
     Queries queries;
     Central central;
     Alarms alarms;
     FileServer files;
     Upgrades upgrades;
     DeviceCommands commands;
-    Cameras cameras;
-    LiveCameras liveCameras;
     MediaServer media;
     StorageServer storage;
     MapServer map;
@@ -280,6 +281,14 @@ void DemoPlatform::pushUpgrade(int device, int result, int percent)
                                     .element("UpgradeResult", result)
                                     .element("UpgradeSchedule", percent);
         platform.central.push("UpgradeInfoNotify", upgrade.text(), NotifyUpgrades);
+    });
+}
+
+void DemoPlatform::changeStations()
+{
+    thread->run([&](Servers& platform) {
+        platform.mapObjects.changeStations();
+        platform.central.push("FixedPointNotify", {}, 0);
     });
 }
 

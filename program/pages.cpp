@@ -8,6 +8,7 @@
 #include "program/alarmlog/log_local.h"
 #include "program/alarmlog/log_user.h"
 #include "program/alarmlog/page_local_param.h"
+#include "program/alarmlog/pre_project.h"
 #include "program/devconfig/page_remote_param.h"
 #include "program/devconfig/record_pages.h"
 #include "program/live/page_preview.h"
@@ -62,7 +63,7 @@ void addSettingsPages(CPageLocalParam& window, CDunmarrowApp& app)
     // Those that do not exist yet are listed, but cannot be opened.
     window.addPage(devices, 480, nullptr);
     window.addPage(devices, 481, nullptr);
-    window.addPage(plans, 483, nullptr);
+    window.addPage(plans, 483, new CPreProject(app));
     window.addPage(fuel, 1150, nullptr);
 }
 

@@ -140,7 +140,7 @@ Answer DeviceCommands::takeSnapshot(int device, const Values& values)
     const Channel* channel = fleet.findChannel(channelOf(device, values));
     if (!channel || !channel->isVideo())
         return Answer::refusal(1);
-    past.addSnapshot(channel->GUID);
+    cameras.photograph(device, *channel, past.addSnapshot(channel->GUID));
     return {};
 }
 

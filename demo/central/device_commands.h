@@ -4,7 +4,7 @@
 #include "demo/central/locks.h"
 #include "demo/central/tv_wall.h"
 #include "demo/firmware/upgrades.h"
-#include "demo/media/domes.h"
+#include "demo/media/live_cameras.h"
 #include "demo/settings/device_reports.h"
 #include "demo/settings/device_settings.h"
 
@@ -15,13 +15,15 @@ class DeviceCommands : public MessageServer
 {
 public:
     DeviceCommands(Fleet& fleet, const Central& central, Alarms& alarms, Past& past, DeviceSettings& settings,
-                   Domes& domes, TvWall& wall, Depot& depot, Locks& locks, Upgrades& upgrades, Script& script)
+                   Domes& domes, LiveCameras& cameras, TvWall& wall, Depot& depot, Locks& locks,
+                   Upgrades& upgrades, Script& script)
         : fleet(fleet),
           central(central),
           alarms(alarms),
           past(past),
           settings(settings),
           domes(domes),
+          cameras(cameras),
           wall(wall),
           depot(depot),
           locks(locks),
@@ -55,6 +57,7 @@ private:
     Past& past;
     DeviceSettings& settings;
     Domes& domes;
+    LiveCameras& cameras;
     TvWall& wall;
     Depot& depot;
     Locks& locks;

@@ -59,8 +59,7 @@ Answer Queries::answer(const QByteArray& command, const Request& request)
         {"EnclosureListReq", [](Queries& q, const Request& r) { return q.mapObjects.enclosures(r.values); }},
         {"PreLineListReq", [](Queries& q, const Request& r) { return q.mapObjects.preLines(r.values); }},
         {"GETGasStationInfo", [](Queries& q, const Request& r) { return q.mapObjects.stations(r.values); }},
-        {"QueryGasStationTime",
-         [](Queries&, const Request&) { return XmlText().element("ModifyTime", u"2026-02-11 09:20:00"_s); }},
+        {"QueryGasStationTime", [](Queries& q, const Request&) { return q.mapObjects.stationTime(); }},
         {"GETPuMapGasStation",
          [](Queries& q, const Request& r) { return q.mapObjects.assignment(r.values); }},
         {"SETPuMapGasStation", [](Queries& q, const Request& r) { return q.mapObjects.assign(r.values); }},
@@ -164,7 +163,7 @@ void Queries::addDevice(XmlText& list, int index, const Account& account) const
             .element("GUType", type)
             .element("HasDome", dome)
             .element("UserRight", locks.rightsOf(account, index))
-            .element("Reserve1", 4 - account.level)
+            .element("Reserve1", dome ? 4 - account.level : 0)
             .element("WndModeID", 0)
             .element("State", fleet.state(index).onLine)
             .close("GU");

@@ -210,10 +210,10 @@ StoredSettings DeviceSettings::setUp(int index, const Family& family) const
             first("AlarmOutManager");
         }
     }
-    // The pumps' display is nobody's business.
-    if (name == "VideoCoverSet" && !device.isVehicle) {
+    // Some cabins' cameras would see into houses.
+    if (name == "VideoCoverSet" && index % 12 == 2) {
         settings.rows.back().values["VideoCoverSwitch"] = u"1"_s;
-        settings.rows.back().values["VideoCoverArea"] = u"1 33 147 121 200"_s + u" 0"_s.repeated(15);
+        settings.rows.back().values["VideoCoverArea"] = u"1 464 60 230 230"_s + u" 0"_s.repeated(15);
     }
     return settings;
 }

@@ -34,6 +34,8 @@ public:
     void SetVehicleAlarm(const DeviceId& vehicle, bool alarm);
     /// Brings the vehicle's row into view.
     void SelectVehicle(const DeviceId& vehicle);
+    /// What the list tells of the vehicle, in one line; empty when it is not there.
+    QString GetVehicleGpsText(const DeviceId& vehicle) const;
     void ExportGpsList();
     /// Saves the vehicles as a workbook.
     QAction* exportAction() const { return exportVehicles; }

@@ -5,6 +5,7 @@
 #include <QMenu>
 #include <QPainter>
 
+#include "netclient/devcontrol/device_control.h"
 #include "netclient/services/recordings.h"
 #include "program/controls/texts.h"
 #include "program/controls/theme.h"
@@ -80,6 +81,7 @@ void CDeviceTreeCtrl::ResetContent()
 {
     talk.end();
     snapshots.clear();
+    switching.clear();
     followed = tracked = {};
     DeviceTreeView::ResetContent();
     tellLoading({});
@@ -273,7 +275,7 @@ void CDeviceTreeCtrl::addDeviceCommands(QMenu& menu, const VideoRequest& device)
         if (app.devices.HasLocks(device.PUID))
             add(menu, 1284, [this, device] { emit sealVehicles({device}); });
         if (app.login.userRight == 1)
-            add(menu, 1324);
+            add(menu, 1324, [this, device] { emit assignStations(device); });
     }
 }
 
@@ -291,9 +293,20 @@ void CDeviceTreeCtrl::addChannelCommands(QMenu& menu, const VideoRequest& channe
         for (const quint32 text : {205, 206, 207})
             add(menu, text);
     } else {
-        for (const quint32 text : {208, 209})
-            add(menu, text);
+        add(menu, 208, [this, channel] { switchOutput(channel, true); });
+        add(menu, 209, [this, channel] { switchOutput(channel, false); });
     }
+}
+
+void CDeviceTreeCtrl::switchOutput(const VideoRequest& output, bool on)
+{
+    const auto request = switching.emplace(switching.end());
+    request->start([&library = app.library, output, on] { return IoControl(library, output, on); },
+                   [this, request, name = output.PUName + u'\n' + output.GUName](KestriloResult result) {
+                       switching.erase(request);
+                       if (result != KestriloResult::Ok)
+                           app.ShowNote(NoteKind::Notice, name + u'\n' + LoadText(1904));
+                   });
 }
 
 void CDeviceTreeCtrl::takeSnapshots(const VideoRequest& device)

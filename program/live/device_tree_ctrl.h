@@ -37,6 +37,8 @@ signals:
     void followVehicle(const DeviceId& vehicle, bool follow);
     /// The same, and its way is to be drawn.
     void trackVehicle(const DeviceId& vehicle, bool track);
+    /// The operator wants to say where the locks of a vehicle may be unsealed.
+    void assignStations(const VideoRequest& vehicle);
     void writeToVehicle(const VideoRequest& vehicle);
     void writeToVehicles(const std::vector<VideoRequest>& vehicles);
     void sealVehicles(const std::vector<VideoRequest>& vehicles);
@@ -59,6 +61,7 @@ private:
     void addDeviceCommands(QMenu& menu, const VideoRequest& device);
     void addChannelCommands(QMenu& menu, const VideoRequest& channel);
     void takeSnapshots(const VideoRequest& device);
+    void switchOutput(const VideoRequest& output, bool on);
     std::vector<VideoRequest> checkedVehicles(const QModelIndex& group) const;
     void writeToChecked(const QModelIndex& group);
 
@@ -72,7 +75,8 @@ private:
     QLabel* loading; ///< over the last row: how it goes while the tree is loaded anew
     TalkBack talk;
     std::list<BackgroundRequest> snapshots;
-    DeviceId followed;                  ///< by the map
-    DeviceId tracked;                   ///< its way is drawn
-    std::optional<bool> checkedByClick; ///< the click has chosen vehicles for the map, or hidden them
+    std::list<BackgroundRequest> switching; ///< outputs
+    DeviceId followed;                      ///< by the map
+    DeviceId tracked;                       ///< its way is drawn
+    std::optional<bool> checkedByClick;     ///< the click has chosen vehicles for the map, or hidden them
 };

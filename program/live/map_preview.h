@@ -1,12 +1,8 @@
 #pragma once
 
-#include <set>
-
 #include "program/controls/cu_dialog.h"
-#include "program/state/dunmarrow_app.h"
+#include "program/live/map_vehicles.h"
 #include "support/geometry/rect.h"
-
-class CGisMapPage;
 
 /// The map of the live page: the vehicles that the operator chose to see, where they are now, and the
 /// platform's fences and route lines. It follows both by itself.
@@ -27,9 +23,9 @@ public:
     /// The same, and draws the way that it takes.
     void TrackVehicle(const DeviceId& vehicle, bool track);
 
-    void SetCarState(const DeviceId& vehicle, int state, const QString& alarmText = {});
     /// The vehicle looks again as it does without an alarm.
-    void EndAlarm(const DeviceId& vehicle);
+    void EndAlarm(const DeviceId& vehicle) { vehicles.EndAlarm(vehicle); }
+    void LocateStation(const GIS_FIXED_POINT& station, bool ownLevel);
     /// A fence, or of AlarmKind::LeftRoute a route line.
     void ShowSpeciality(int alarmKind, int SpecialityID, bool show);
 
@@ -43,12 +39,10 @@ protected:
     void resizeEvent(QResizeEvent* event) override;
 
 private:
-    void followFleet();
-    void showAlarm(const DeviceId& vehicle, int state, const QString& alarmText);
-    void AddCarPins();
     void addSpecialities();
+    void addStations();
 
     CDunmarrowApp& app;
     CGisMapPage* map;
-    std::set<DeviceId> alarmed; ///< until EndAlarm
+    MapVehicles vehicles;
 };

@@ -8,6 +8,8 @@
 #include "program/views/left_splitter.h"
 #include "program/views/page.h"
 
+class CVehicleRoutingTable;
+
 /// The live page: the device tree at the left, live windows and map beside it, lists below.
 class CPagePreview : public CPage
 {
@@ -33,6 +35,8 @@ private:
     void connectTree();
     void connectMap();
     void connectAlarms();
+    void connectPlans();
+    void connectStations();
     void RefreshVehicleFixes();
 
     CDunmarrowApp& app;
@@ -40,6 +44,7 @@ private:
     CDlgLeftSplliter* splitter;
     CChildPreview* frame;
     CBottomPreview* bottomPane;
+    CVehicleRoutingTable* stationTable = nullptr; ///< once it was wanted
     VehicleWindows* windows;
     TreeBlinker blinker;
     BackgroundRequest lastPositions;

@@ -487,8 +487,9 @@ Qt::ItemFlags DeviceModel::flags(const QModelIndex& index) const
         return Qt::ItemIsEnabled | Qt::ItemIsSelectable |
                (item.kind >= DeviceNodeKind::Device ? Qt::ItemIsDragEnabled : Qt::NoItemFlags);
     const bool isVideo = item.type == ChannelType::Video || item.type == ChannelType::SubStream;
+    const bool hasPlace = item.isVehicle || (item.position && isVideo && item.onLine); // to be dropped at
     return Qt::ItemIsEnabled | Qt::ItemIsSelectable | Qt::ItemIsUserCheckable |
-           (item.position && isVideo && item.onLine ? Qt::ItemIsDragEnabled : Qt::NoItemFlags);
+           (hasPlace ? Qt::ItemIsDragEnabled : Qt::NoItemFlags);
 }
 
 QMimeData* DeviceModel::mimeData(const QModelIndexList& indexes) const

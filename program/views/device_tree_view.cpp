@@ -1,7 +1,6 @@
 #include "program/views/device_tree_view.h"
 
 #include <QHelpEvent>
-#include <QScrollBar>
 #include <QStyledItemDelegate>
 #include <QToolTip>
 
@@ -90,20 +89,8 @@ void DeviceTreeView::select(const DeviceId& id)
 
 void DeviceTreeView::keepPlace()
 {
-    keepExpanded({});
+    place.keep(*this, model);
     keepChecked({});
-    currentItem = model.id(currentIndex());
-    scrolled = verticalScrollBar()->value();
-}
-
-void DeviceTreeView::keepExpanded(const QModelIndex& parent)
-{
-    for (int row = 0; row < model.rowCount(parent); ++row) {
-        if (const QModelIndex index = model.index(row, 0, parent); isExpanded(index)) {
-            expandedItems.push_back(model.id(index));
-            keepExpanded(index);
-        }
-    }
 }
 
 void DeviceTreeView::keepChecked(const QModelIndex& parent)
@@ -128,14 +115,4 @@ void DeviceTreeView::CheckAgain()
             checkedItems.push_back(id); // for when the rest comes
     }
     checkingAgain = false;
-}
-
-void DeviceTreeView::restorePlace()
-{
-    expand(model.index(0, 0));
-    for (const DeviceId& id : std::exchange(expandedItems, {}))
-        expand(model.find(id));
-    select(currentItem);
-    executeDelayedItemsLayout();
-    verticalScrollBar()->setValue(scrolled);
 }

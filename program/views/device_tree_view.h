@@ -4,6 +4,7 @@
 
 #include "program/state/dunmarrow_app.h"
 #include "program/views/device_model.h"
+#include "program/views/tree_place.h"
 
 class EmptyNote;
 
@@ -29,7 +30,7 @@ public:
 
 protected:
     virtual void keepPlace();
-    virtual void restorePlace();
+    virtual void restorePlace() { place.restore(*this, model); }
     /// Check boxes change now because the tree was loaded anew, not by the operator.
     bool isCheckingAgain() const { return checkingAgain; }
 
@@ -37,13 +38,10 @@ protected:
     DeviceModel model;
 
 private:
-    void keepExpanded(const QModelIndex& parent);
     void keepChecked(const QModelIndex& parent);
 
     EmptyNote* emptyNote;
-    std::vector<DeviceId> expandedItems;
+    TreePlace<DeviceModel> place;
     std::vector<DeviceId> checkedItems; ///< without those below them, until they are checked again
     bool checkingAgain = false;
-    DeviceId currentItem;
-    int scrolled = 0;
 };

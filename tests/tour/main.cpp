@@ -87,11 +87,14 @@ void visitEverything(Tour& tour, const QStringList& names)
         tour.signIn();
         visit(stops);
         visit(livePageStops);
+        visit(fleetStops);
         visit(vehicleStops);
         visit(mapToolStops);
         visit(settingsStops);
+        visit(steeringStops);
         visit(playbackStops);
         visit(mapStoreStops);
+        visit(mapEditStops);
         visit(libraryStops);
         tour.app.SwitchUser();
     }
