@@ -1,6 +1,7 @@
 // The map of the live page, from the login to the vehicles that drive on it.
 
 #include <QMenu>
+#include <QMimeData>
 #include <QSignalSpy>
 #include <QTableView>
 
