@@ -74,7 +74,7 @@ int main(int argc, char* argv[])
 
     QProcess platform;
     platform.start(QCoreApplication::applicationDirPath() + "/demo-platform"_L1,
-                   {u"--port"_s, u"0"_s, u"--vehicles"_s, u"5000"_s});
+                   {u"--port"_s, u"0"_s, u"--vehicles"_s, u"5000"_s, u"--alarms"_s, u"0"_s});
     if (!platform.waitForReadyRead(30'000))
         return 1;
     const quint16 port = quint16(platform.readLine().split(' ').value(1).chopped(1).toUInt());

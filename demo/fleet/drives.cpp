@@ -80,8 +80,9 @@ Whereabouts Drives::at(int vehicle, qint64 second)
     there.place = Plane::toDegrees({from.x + (to.x - from.x) * part, from.y + (to.y - from.y) * part});
     there.speed = (from.speed + faster * since) * 3.6;
     there.heading = from.heading;
-    there.mileage = vehicle * 1234567 % 90'000'000 + double(when.week - firstWeek) * week[weekDays] +
-                    week[size_t(when.day)] + from.metres + metres;
+    there.mileage = double(qint64(vehicle) * 1234567 % 90'000'000) +
+                    double(when.week - firstWeek) * week[weekDays] + week[size_t(when.day)] + from.metres +
+                    metres;
     const bool drives = from.doing == Doing::Driving || from.doing == Doing::Speeding;
     // The engine runs on for a moment, and some drivers forget it.
     there.engine = drives || since < 20 || vehicle % 9 == 0;

@@ -60,6 +60,8 @@ CCarControl::CCarControl(CDunmarrowApp& app, LockCommands& commands, const Vehic
     buttons->addWidget(sealButton);
     buttons->addWidget(unsealButton);
     auto layout = new QVBoxLayout(this);
+    if (place == Place::Page)
+        layout->setContentsMargins({});
     layout->addWidget(vehicleList, 2);
     layout->addWidget(lockList, 3);
     layout->addLayout(buttons);

@@ -1,6 +1,6 @@
 #include "program/live/car_info.h"
 
-#include <QFormLayout>
+#include <QGridLayout>
 #include <QLabel>
 #include <QScrollArea>
 
@@ -22,17 +22,19 @@ CDlgCarInfo::CDlgCarInfo(CDunmarrowApp& app, QWidget* parent)
     Theme::setLook(title, Theme::Look::PageTitle);
     title->setWordWrap(true);
 
-    auto form = new QFormLayout;
+    auto details = new QWidget;
+    auto grid = new QGridLayout(details);
+    grid->setColumnStretch(1, 1);
+    grid->setRowStretch(2, 1);
     for (const auto& [value, text] : {std::pair<QLabel*, quint32>{address, 1956}, {remark, 1957}}) {
         auto label = new QLabel;
         labels.emplace_back(label, text);
         value->setWordWrap(true);
         value->setTextFormat(Qt::PlainText);
         value->setTextInteractionFlags(Qt::TextSelectableByMouse);
-        form->addRow(label, value);
+        grid->addWidget(label, grid->count() / 2, 0, Qt::AlignTop);
+        grid->addWidget(value, grid->count() / 2, 1, Qt::AlignTop);
     }
-    auto details = new QWidget;
-    details->setLayout(form);
     auto scroll = new QScrollArea; // remarks may be long
     scroll->setWidget(details);
     scroll->setWidgetResizable(true);

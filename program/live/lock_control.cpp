@@ -43,7 +43,7 @@ CDlgLockCtrl::CDlgLockCtrl(CDunmarrowApp& app, LockCommands& commands, const Veh
       status(new QLabel),
       unsealButton(new QPushButton)
 {
-    resize(860, 360);
+    resize(960, 360);
     Theme::setLook(status, Theme::Look::Error);
     Theme::setLook(unsealButton, Theme::Look::MainButton);
     statusEnd.setSingleShot(true);

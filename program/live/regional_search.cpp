@@ -16,6 +16,8 @@ CDlgSMSAndRegionalSearchVehicles::CDlgSMSAndRegionalSearchVehicles(CDunmarrowApp
     if (mode == Mode::Search) {
         resize(880, 680);
         tabs = new QTabBar;
+        tabs->setExpanding(false);
+        tabs->setUsesScrollButtons(false);
         tabs->addTab({});
         tabs->addTab({});
         exportButton = new QPushButton;
@@ -26,7 +28,7 @@ CDlgSMSAndRegionalSearchVehicles::CDlgSMSAndRegionalSearchVehicles(CDunmarrowApp
         top->addStretch();
         top->addWidget(exportButton);
         layout->addLayout(top);
-        layout->addWidget(found, 1);
+        layout->addWidget(found, 3);
         layout->addWidget(locks, 1);
         connect(tabs, &QTabBar::currentChanged, this, &CDlgSMSAndRegionalSearchVehicles::showTab);
         connect(exportButton, &QPushButton::clicked, found, &CDlgRegionalSearchVehicles::ExportList);
@@ -37,7 +39,7 @@ CDlgSMSAndRegionalSearchVehicles::CDlgSMSAndRegionalSearchVehicles(CDunmarrowApp
     } else {
         resize(620, 400);
     }
-    layout->addWidget(message);
+    layout->addWidget(message, 2);
     ReloadTexts();
 }
 
@@ -50,7 +52,7 @@ void CDlgSMSAndRegionalSearchVehicles::ReloadTexts()
     }
     tabs->setTabText(0, LoadText(1069));
     tabs->setTabText(1, LoadText(1282));
-    tabs->setTabVisible(1, app.settings.clientMode == ClientMode::Locks);
+    tabs->setVisible(app.settings.clientMode == ClientMode::Locks);
     exportButton->setText(LoadText(701));
     found->ReloadTexts();
     showTab(tabs->currentIndex());

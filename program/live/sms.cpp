@@ -115,6 +115,7 @@ void CDlgSMS::ReloadTexts()
     for (const auto& [widget, text] : labels)
         widget->setProperty("text", LoadText(text));
     sendButton->setText(LoadText(message.isRunning() ? 38 : 1052));
+    limitText(); // tells how much room is left
 }
 
 void CDlgSMS::ResetContent()

@@ -1,7 +1,9 @@
 // What the operator does to vehicles: messages, locks, what is noted about them.
 
 #include <QPlainTextEdit>
+#include <QTabBar>
 
+#include "program/controls/window_messages.h"
 #include "program/live/page_preview.h"
 #include "tests/tour/tour.h"
 
@@ -55,6 +57,7 @@ void vehicleInfo(Tour& tour)
 void seal(Tour& tour)
 {
     const int mode = std::exchange(tour.app.settings.clientMode, int(ClientMode::Locks));
+    sendToAllWindows(ReloadTextsMessage);
     auto page = tour.find<CPagePreview>();
     const std::vector<VideoRequest> vehicles = vehiclesOnLine(tour, true);
     emit page->left().tree().sealVehicles(vehicles);
@@ -75,8 +78,13 @@ void seal(Tour& tour)
     }
     window->close();
     tour.picture(u"lock-control"_s, tour.find<CDlgLockCtrl>());
+    emit page->middle().map().areaSearched(RectB(-180, -90, 180, 90));
+    auto search = tour.find<CDlgSMSAndRegionalSearchVehicles>();
+    search->findChild<QTabBar*>()->setCurrentIndex(1);
+    tour.picture(u"regional-search-locks"_s, search);
     PopupWindow::closeAllExcept(nullptr);
     tour.app.settings.clientMode = mode;
+    sendToAllWindows(ReloadTextsMessage);
 }
 } // namespace
 
