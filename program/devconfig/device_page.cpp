@@ -59,17 +59,27 @@ void DevicePage::read()
 
 void DevicePage::readEnded(KestriloResult result)
 {
-    const bool success = result == KestriloResult::Ok;
-    state = success ? State::Ready : State::ReadFailed;
-    if (success) {
-        showValues();
-        form.setEnabled(true);
-        form.show();
-    } else if (form.isHidden()) {
-        note->setText(GetErrorText(quint32(result), app.edition().ErrorReport));
-        note->show();
-    }
+    if (result != KestriloResult::Ok)
+        return readFailed(GetErrorText(quint32(result), app.edition().ErrorReport));
+    state = State::Ready;
+    showValues();
+    form.setEnabled(true);
+    form.show();
     emit stateChanged();
+}
+
+void DevicePage::foundNothing()
+{
+    form.hide();
+    readFailed(LoadText(2051));
+}
+
+/// What the same device told before stays in view.
+void DevicePage::readFailed(const QString& why)
+{
+    note->setText(why);
+    note->setVisible(form.isHidden());
+    enter(State::ReadFailed);
 }
 
 bool DevicePage::canSet() const

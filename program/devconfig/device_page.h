@@ -61,6 +61,8 @@ protected:
     /// Begins to ask for the settings; readEnded() has to follow, except after question.cancel().
     virtual void beginRead() = 0;
     void readEnded(KestriloResult result);
+    /// The device has nothing that the page could show.
+    void foundNothing();
     /// Makes the request that sends the settings as they are now.
     virtual std::function<KestriloResult()> makeSet() = 0;
     /// Whether the operator has changed anything since it was read or sent.
@@ -100,6 +102,7 @@ protected:
 private:
     bool holdsValues() const { return state >= State::Ready; }
     void enter(State next);
+    void readFailed(const QString& why);
     void setEnded(const VideoRequest& to, int number, KestriloResult result);
 
     const quint32 name;
@@ -146,13 +149,15 @@ protected:
         }
         const Get ask = request();
         if (!ask)
-            return readEnded(KestriloResult::Failed);
+            return foundNothing();
         question.start([ask, &library = app.library, to = device()] { return ask(library, to); },
                        [this](const Answer<Param>& answer) {
                            if (answer)
                                values = stored = *answer;
-                           const bool usable = answer && valuesRead();
-                           readEnded(answer && !usable ? KestriloResult::Failed : answer.result);
+                           if (answer && !valuesRead())
+                               foundNothing();
+                           else
+                               readEnded(answer.result);
                        });
     }
     std::function<KestriloResult()> makeSet() override
