@@ -2,6 +2,7 @@
 
 #include <chrono>
 
+#include <QElapsedTimer>
 #include <QEventLoop>
 #include <QTimer>
 
@@ -24,3 +25,21 @@ inline void run(std::chrono::milliseconds time)
     QTimer::singleShot(time, &loop, &QEventLoop::quit);
     loop.exec();
 }
+
+/// The longest time that events had to wait.
+class Pauses : public QObject
+{
+public:
+    Pauses()
+    {
+        startTimer(1, Qt::PreciseTimer);
+        last.start();
+    }
+    qint64 longest = 0; ///< ms
+
+protected:
+    void timerEvent(QTimerEvent*) override { longest = std::max(longest, last.restart()); }
+
+private:
+    QElapsedTimer last;
+};

@@ -7,6 +7,7 @@
 #include <QCoreApplication>
 #include <QEventLoop>
 #include <QRandomGenerator>
+#include <QTimer>
 
 #include "demo/central/device_commands.h"
 #include "demo/central/liveliness.h"
@@ -18,6 +19,7 @@
 #include "demo/storage/storage_server.h"
 
 using namespace demo;
+using namespace std::chrono_literals;
 
 /// Everything that makes up the platform: made, used and destroyed on its own thread.
 class DemoPlatform::Servers : public QObject
@@ -31,25 +33,31 @@ public:
           mapObjects(fleet),
           wall(fleet),
           depot(fleet),
+          locks(fleet, options.tankers),
           firmware(fleet),
           settings(fleet, firmware),
-          queries(fleet, settings, mapObjects, history, wall, depot, ports),
+          cameras(options.pictureHeight),
+          liveCameras(fleet, depot, settings, domes, cameras),
+          queries(fleet, settings, mapObjects, history, wall, depot, locks, ports),
           central(queries, history, script),
           alarms(fleet, central, past, depot),
           upgrades(fleet, firmware, central, alarms, ports),
-          commands(fleet, central, alarms, past, settings, domes, wall, depot, upgrades, script),
-          cameras(options.pictureHeight),
-          liveCameras(fleet, depot, settings, domes, cameras),
+          commands(fleet, central, alarms, past, settings, domes, liveCameras, wall, depot, locks, upgrades,
+                   script),
           media(fleet, central, liveCameras, script, ports),
           storage(fleet, past, central, cameras, script),
           map(script)
     {
         drives.spread(fleet);
+        locks.changed = [this](int vehicle) { alarms.raise(vehicle, AlarmTypes::lockState, true, "400"); };
         queries.bringOnLine = [this](int device) { alarms.raise(device, AlarmTypes::onLine, true, "000"); };
         if (options.lively)
             liveliness.emplace(fleet, settings, drives, central, alarms, options.seed);
         if (options.firmwareServer && files.start())
             ports.files = files.port();
+        connect(&cards, &QTimer::timeout, this, [this] { presentCard(); });
+        if (options.lively && options.tankers)
+            cards.start(45s);
         if (options.port != 0) {
             ports.session = options.port;
             listening = listen();
@@ -79,6 +87,16 @@ public:
         map.close();
     }
 
+    /// A driver holds a card to sealed locks and waits for the platform.
+    void presentCard()
+    {
+        for (int i = 0; i < fleet.vehicleCount(); ++i) {
+            nextCard = (nextCard + 1) % fleet.vehicleCount();
+            if (fleet.state(nextCard).onLine && fleet.state(nextCard).sealed[0])
+                return alarms.raise(nextCard, AlarmTypes::cardPresented, true, "000");
+        }
+    }
+
     /// Has a call made on the platform's thread.
     void post(std::function<void()> call)
     {
@@ -99,21 +117,24 @@ public:
     MapObjects mapObjects;
     TvWall wall;
     Depot depot;
+    Locks locks;
     Firmware firmware;
     DeviceSettings settings;
     Domes domes;
+    Cameras cameras;
+    LiveCameras liveCameras;
     Queries queries;
     Central central;
     Alarms alarms;
     FileServer files;
     Upgrades upgrades;
     DeviceCommands commands;
-    Cameras cameras;
-    LiveCameras liveCameras;
     MediaServer media;
     StorageServer storage;
     MapServer map;
     std::optional<Liveliness> liveliness;
+    QTimer cards;
+    int nextCard = 0;
 
 protected:
     bool event(QEvent* event) override
@@ -260,6 +281,14 @@ void DemoPlatform::pushUpgrade(int device, int result, int percent)
                                     .element("UpgradeResult", result)
                                     .element("UpgradeSchedule", percent);
         platform.central.push("UpgradeInfoNotify", upgrade.text(), NotifyUpgrades);
+    });
+}
+
+void DemoPlatform::changeStations()
+{
+    thread->run([&](Servers& platform) {
+        platform.mapObjects.changeStations();
+        platform.central.push("FixedPointNotify", {}, 0);
     });
 }
 

@@ -66,6 +66,8 @@ public:
     /// characters. On line and off line (0, 1) also change the device tree.
     void raiseAlarm(int device, int alarmType, bool begins = true, const QByteArray& channel = "000");
     void pushUpgrade(int device, int result, int percent);
+    /// Opens or closes a petrol station, and tells that something changed.
+    void changeStations();
     /// Any push with the content given, to every session; malformed content goes out as it is.
     void push(const QByteArray& command, const QByteArray& content);
     /// Bytes in the middle of every session.

@@ -8,13 +8,18 @@
 #include "program/alarmlog/log_local.h"
 #include "program/alarmlog/log_user.h"
 #include "program/alarmlog/page_local_param.h"
+#include "program/alarmlog/pre_project.h"
 #include "program/devconfig/alarm_io.h"
 #include "program/devconfig/alarm_motion.h"
 #include "program/devconfig/device_hdd.h"
 #include "program/devconfig/device_ptz.h"
+#include "program/devconfig/device_update.h"
 #include "program/devconfig/display_live.h"
 #include "program/devconfig/display_shelter.h"
+#include "program/devconfig/gps_alarm.h"
 #include "program/devconfig/network_base.h"
+#include "program/devconfig/network_ic_card.h"
+#include "program/devconfig/network_lock.h"
 #include "program/devconfig/network_pages.h"
 #include "program/devconfig/page_remote_param.h"
 #include "program/devconfig/record_pages.h"
@@ -68,10 +73,10 @@ void addSettingsPages(CPageLocalParam& window, CDunmarrowApp& app)
     window.addPage(logs, 478, withMap(new CDlgCenterAlarm(app, CDlgCenterAlarm::Alarms::AllButLocks)));
     if (app.settings.clientMode == ClientMode::Locks)
         window.addPage(logs, 485, withMap(new CDlgCenterAlarm(app, CDlgCenterAlarm::Alarms::Locks)));
+    window.addPage(devices, 480, new CDeviceUpdate(app));
+    window.addPage(devices, 481, new CGpsAlarm(app));
+    window.addPage(plans, 483, new CPreProject(app));
     // Those that do not exist yet are listed, but cannot be opened.
-    window.addPage(devices, 480, nullptr);
-    window.addPage(devices, 481, nullptr);
-    window.addPage(plans, 483, nullptr);
     window.addPage(fuel, 1150, nullptr);
 }
 
@@ -89,6 +94,10 @@ void addDevicePages(CPageRemoteParam& window, CDunmarrowApp& app)
     window.addPage(network, new CNetworkEmail(app));
     window.addPage(network, new CNetworkMobile(app));
     window.addPage(network, new CNetworkPlat(app));
+    if (app.settings.clientMode == ClientMode::Locks) {
+        window.addPage(network, new CNetworkLock(app));
+        window.addPage(network, new CNetworkICCard(app));
+    }
     window.addPage(network, new CNetworkDdns(app));
     window.addPage(alarms, new CAlarmMotion(app));
     window.addPage(alarms, new CAlarmIO(app));

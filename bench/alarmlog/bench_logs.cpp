@@ -12,6 +12,7 @@
 #include <QPushButton>
 #include <QTest>
 
+#include "bench/program_run.h"
 #include "demo/demo_platform.h"
 #include "program/alarmlog/center_alarm.h"
 #include "program/controls/texts.h"
@@ -30,24 +31,6 @@ int runPlatform()
     std::fflush(stdout);
     return QApplication::exec();
 }
-
-/// The longest time that events had to wait.
-class Pauses : public QObject
-{
-public:
-    Pauses()
-    {
-        startTimer(1, Qt::PreciseTimer);
-        last.start();
-    }
-    qint64 longest = 0; ///< ms
-
-protected:
-    void timerEvent(QTimerEvent*) override { longest = std::max(longest, last.restart()); }
-
-private:
-    QElapsedTimer last;
-};
 
 void listAlarms(CDunmarrowApp& app)
 {

@@ -55,6 +55,7 @@ int main(int argc, char** argv)
 {
     qputenv("QT_QPA_PLATFORM", "offscreen");
     QApplication app(argc, argv);
+    CRenderManager::GetRenderManager().InitRoot(u"."_s); // without it nothing is drawn
     QTemporaryDir folder;
     PostgisServer server;
     MapHostWindow map({width, height});

@@ -10,9 +10,9 @@ void DeviceCommands::received(QTcpSocket* socket, const Message& message)
     const QByteArray command = message.command();
     const Values values = message.values();
     DemoReply reply = script.next(command, message.bytes);
-    if (reply.silent || wall.neverAnswers(values["PUID"]))
-        return;
     const int device = fleet.find(values[command == "GetAIRule" ? "GUID" : "PUID"]);
+    if (reply.silent || wall.neverAnswers(values["PUID"]) || locks.neverAnswers(command, device))
+        return;
     const bool isAllowed = central.isSignedIn(values["CUID"], socket->peerAddress());
     const bool isKnown = device >= 0 && isAllowed;
     // Nobody waits for an answer to these.
@@ -63,19 +63,8 @@ Answer DeviceCommands::answer(const QByteArray& command, int device, const Messa
         return recordings(device, values);
     if (command == "RemoteRetCapPic")
         return takeSnapshot(device, values);
-    if (command == "LkCtrlCMDLock" || command == "LkCtrlCMDUNLock")
-        return setLocks(device, values["LockValue"], command == "LkCtrlCMDLock");
-    if (command == "GetELockState") {
-        return XmlText()
-            .element("GUID", fleet.devices()[size_t(device)].channel("400"))
-            .raw(lockDetails(fleet, device, 0, QDateTime::currentDateTimeUtc()));
-    }
-    if (command == "GetELockSet" || command == "SearchELockID")
-        return lockSet(device);
-    if (command == "SetELockSet") {
-        lockSets[device] = {values.all("LockFlag"), values.all("LockId")};
-        return {};
-    }
+    if (const auto done = locks.command(command, device, values, account))
+        return *done;
     return Answer::refusal(1);
 }
 
@@ -151,7 +140,7 @@ Answer DeviceCommands::takeSnapshot(int device, const Values& values)
     const Channel* channel = fleet.findChannel(channelOf(device, values));
     if (!channel || !channel->isVideo())
         return Answer::refusal(1);
-    past.addSnapshot(channel->GUID);
+    cameras.photograph(device, *channel, past.addSnapshot(channel->GUID));
     return {};
 }
 
@@ -199,34 +188,6 @@ void DeviceCommands::note(int device, const QByteArray& command, const Values& v
                         ? QByteArray("000")
                         : channelOf(device, values).last(3).toLatin1();
     past.add(event);
-}
-
-Answer DeviceCommands::setLocks(int device, const QString& chosen, bool sealed)
-{
-    if (!fleet.devices()[size_t(device)].hasLocks)
-        return Answer::refusal(1);
-    for (qsizetype i = 0; i < std::min<qsizetype>(chosen.size(), 12); ++i) {
-        if (chosen[i] == u'1')
-            fleet.state(device).sealed[size_t(i)] = sealed;
-    }
-    constexpr int lockState = 1648;
-    alarms.raise(device, lockState, true, "400");
-    return {};
-}
-
-Answer DeviceCommands::lockSet(int device) const
-{
-    const auto [flags, ids] = lockSets.value(
-        device, {{u"1"_s, u"1"_s, u"1"_s, u"1"_s}, {u"A10001"_s, u"A10002"_s, u"A10003"_s, u"A10004"_s}});
-    XmlText set;
-    set.raw("<CH Num=\"12\">");
-    for (int i = 0; i < 12; ++i) {
-        set.raw("<videoId Id=\"" + QByteArray::number(i) + "\">")
-            .element("LockFlag", flags.value(i, u"0"_s))
-            .element("LockId", ids.value(i))
-            .close("videoId");
-    }
-    return set.close("CH");
 }
 
 } // namespace demo

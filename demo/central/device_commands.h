@@ -1,9 +1,10 @@
 #pragma once
 
 #include "demo/central/alarms.h"
+#include "demo/central/locks.h"
 #include "demo/central/tv_wall.h"
 #include "demo/firmware/upgrades.h"
-#include "demo/media/domes.h"
+#include "demo/media/live_cameras.h"
 #include "demo/settings/device_reports.h"
 #include "demo/settings/device_settings.h"
 
@@ -14,15 +15,18 @@ class DeviceCommands : public MessageServer
 {
 public:
     DeviceCommands(Fleet& fleet, const Central& central, Alarms& alarms, Past& past, DeviceSettings& settings,
-                   Domes& domes, TvWall& wall, Depot& depot, Upgrades& upgrades, Script& script)
+                   Domes& domes, LiveCameras& cameras, TvWall& wall, Depot& depot, Locks& locks,
+                   Upgrades& upgrades, Script& script)
         : fleet(fleet),
           central(central),
           alarms(alarms),
           past(past),
           settings(settings),
           domes(domes),
+          cameras(cameras),
           wall(wall),
           depot(depot),
+          locks(locks),
           upgrades(upgrades),
           script(script),
           reports(fleet, past)
@@ -46,8 +50,6 @@ private:
     QString channelOf(int device, const Values& values) const;
     /// What an operator ordered stands in the centre's log.
     void note(int device, const QByteArray& command, const Values& values, bool isDone);
-    Answer setLocks(int device, const QString& chosen, bool sealed);
-    Answer lockSet(int device) const;
 
     Fleet& fleet;
     const Central& central;
@@ -55,12 +57,13 @@ private:
     Past& past;
     DeviceSettings& settings;
     Domes& domes;
+    LiveCameras& cameras;
     TvWall& wall;
     Depot& depot;
+    Locks& locks;
     Upgrades& upgrades;
     Script& script;
     DeviceReports reports;
-    QHash<int, std::pair<QStringList, QStringList>> lockSets; ///< by device: in use, and their ids
 };
 
 } // namespace demo

@@ -58,7 +58,7 @@ QPolygonF along(QStringView roadName)
     return line;
 }
 
-QByteArray station(const Place& place, int number, const QString& areaName)
+QByteArray station(const Place& place, int number, const QString& areaName, bool isClosed)
 {
     const QPointF degrees = Plane::toDegrees(place.position);
     return XmlText()
@@ -77,7 +77,7 @@ QByteArray station(const Place& place, int number, const QString& areaName)
         .element("LockCard", u"88%1"_s.arg(number, 8, 10, QLatin1Char('0')))
         .element("UnLockCard", u"99%1"_s.arg(number, 8, 10, QLatin1Char('0')))
         .close("UseIC")
-        .element("FixedType", number % 9 == 0) // one is closed
+        .element("FixedType", isClosed)
         .element("MapLevel", 13)
         .close("fixedPointInfo")
         .text();
@@ -159,6 +159,7 @@ Answer MapObjects::stations(const Values& query) const
 
     const auto ownAreas =
         int(std::count_if(areas.begin(), areas.end(), [](const Area& area) { return area.domain == 0; }));
+    constexpr int changing = 9;
     int number = 0;
     for (const Place& place : Town::instance().places) {
         if (place.kind != PlaceKind::PetrolStation)
@@ -169,9 +170,16 @@ Answer MapObjects::stations(const Values& query) const
         const bool isWanted = domainAsked >= 0 ? area < 0 && domain == domainAsked
                                                : area >= 0 && areas[size_t(area)].id == areaId;
         if (isWanted)
-            answer.raw(station(place, number, area < 0 ? QString() : areas[size_t(area)].name));
+            answer.raw(station(place, number, area < 0 ? QString() : areas[size_t(area)].name,
+                               number == changing && stationChanges % 2 == 0));
     }
     return answer;
+}
+
+Answer MapObjects::stationTime() const
+{
+    const QDateTime built(QDate(2026, 2, 11), QTime(9, 20));
+    return XmlText().element("ModifyTime", built.addSecs(stationChanges).toString(u"yyyy-MM-dd HH:mm:ss"_s));
 }
 
 Answer MapObjects::assignment(const Values& query) const

@@ -15,6 +15,9 @@ public:
     Answer enclosures(const Values& query) const;
     Answer preLines(const Values& query) const;
     Answer stations(const Values& query) const;
+    Answer stationTime() const;
+    /// The station that was closed opens, or the other way round.
+    void changeStations() { ++stationChanges; }
     Answer assignment(const Values& query) const;
     Answer assign(const Values& document);
 
@@ -24,6 +27,7 @@ private:
     const Fleet& fleet;
     std::vector<QByteArray> enclosureShapes; ///< of the areas in turn
     std::vector<QByteArray> preLineShapes;
+    int stationChanges = 0;
     QHash<QString, std::pair<QString, QStringList>> assignments; ///< by vehicle: mode and stations
 };
 

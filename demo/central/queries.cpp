@@ -4,6 +4,7 @@
 
 #include "demo/central/depot.h"
 #include "demo/central/history.h"
+#include "demo/central/locks.h"
 #include "demo/central/map_objects.h"
 #include "demo/central/tv_wall.h"
 #include "demo/settings/device_settings.h"
@@ -58,12 +59,12 @@ Answer Queries::answer(const QByteArray& command, const Request& request)
         {"EnclosureListReq", [](Queries& q, const Request& r) { return q.mapObjects.enclosures(r.values); }},
         {"PreLineListReq", [](Queries& q, const Request& r) { return q.mapObjects.preLines(r.values); }},
         {"GETGasStationInfo", [](Queries& q, const Request& r) { return q.mapObjects.stations(r.values); }},
-        {"QueryGasStationTime",
-         [](Queries&, const Request&) { return XmlText().element("ModifyTime", u"2026-02-11 09:20:00"_s); }},
+        {"QueryGasStationTime", [](Queries& q, const Request&) { return q.mapObjects.stationTime(); }},
         {"GETPuMapGasStation",
          [](Queries& q, const Request& r) { return q.mapObjects.assignment(r.values); }},
         {"SETPuMapGasStation", [](Queries& q, const Request& r) { return q.mapObjects.assign(r.values); }},
-        {"BatchLkCtrlCMDUNLock", &Queries::unlock},
+        {"BatchLkCtrlCMDUNLock",
+         [](Queries& q, const Request& r) { return q.locks.release(r.values.all("PUID"), *r.account); }},
         {"QueryCUUserInfo", &Queries::users},
         {"GetCarFunSet", &Queries::terminalSettings},
         {"SetCarFunSet", &Queries::terminalSettings},
@@ -161,7 +162,7 @@ void Queries::addDevice(XmlText& list, int index, const Account& account) const
             .element("PUName", device.name)
             .element("GUType", type)
             .element("HasDome", dome)
-            .element("UserRight", rightsOf(account))
+            .element("UserRight", locks.rightsOf(account, index))
             .element("Reserve1", dome ? 4 - account.level : 0)
             .element("WndModeID", 0)
             .element("State", fleet.state(index).onLine)
@@ -226,19 +227,6 @@ Answer Queries::recordingServers(const Request& request) const
         .element("VodServerID", storageServerId)
         .element("VodServerPort", ports.recordings())
         .close("VodServer");
-}
-
-Answer Queries::unlock(const Request& request)
-{
-    if (request.account->level == 3)
-        return Answer::refusal(4);
-    for (const QString& PUID : request.values.all("PUID")) {
-        const int device = fleet.find(PUID);
-        if (device < 0)
-            return Answer::refusal(1);
-        fleet.state(device).sealed.fill(false);
-    }
-    return {};
 }
 
 /// Right: 0 ordinary users, 1 administrators, 2 oneself.

@@ -15,6 +15,7 @@ class History;
 class MapObjects;
 class TvWall;
 class Depot;
+class Locks;
 
 struct Ports
 {
@@ -35,13 +36,14 @@ class Queries
 {
 public:
     Queries(Fleet& fleet, DeviceSettings& settings, MapObjects& mapObjects, History& history, TvWall& wall,
-            Depot& depot, const Ports& ports)
+            Depot& depot, Locks& locks, const Ports& ports)
         : fleet(fleet),
           settings(settings),
           mapObjects(mapObjects),
           history(history),
           wall(wall),
           depot(depot),
+          locks(locks),
           ports(ports)
     {
     }
@@ -74,7 +76,6 @@ private:
     Answer remark(const Request& request) const;
     Answer mediaRoute(const Request& request) const;
     Answer recordingServers(const Request& request) const;
-    Answer unlock(const Request& request);
     Answer users(const Request& request) const;
     Answer terminalSettings(const Request& request);
     Answer notifyOnLine(const Request& request);
@@ -85,6 +86,7 @@ private:
     History& history;
     TvWall& wall;
     Depot& depot;
+    Locks& locks;
     const Ports& ports;
 };
 

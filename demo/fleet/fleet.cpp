@@ -1,5 +1,7 @@
 #include "demo/fleet/fleet.h"
 
+#include <span>
+
 #include <QRandomGenerator>
 
 namespace demo {
@@ -157,7 +159,7 @@ QByteArray Fleet::lockState(int device, const DeviceState& now) const
     constexpr int fitted = 4;
     QByteArray bytes(72, '\0');
     bytes.replace(4, 8, "LC" + allDevices[size_t(device)].PUID.right(6).toLatin1());
-    bytes[20] = now.sealed[0] ? 1 : 2;
+    bytes[20] = std::ranges::all_of(std::span(now.sealed).first(size_t(fitted)), std::identity()) ? 1 : 2;
     for (int i = 0; i < 12; ++i) {
         bytes[24 + i * 4] = i >= fitted ? 4 : now.open[size_t(i)] ? 2 : 1;
         bytes[25 + i * 4] = i >= fitted ? 0 : now.sealed[size_t(i)] ? 1 : 2;

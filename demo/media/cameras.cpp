@@ -53,8 +53,10 @@ QByteArray Cameras::keyPicture(const SceneVideo& video, qint64 second, const QSt
     return video.keyPicture(second, left, right, captions);
 }
 
-QByteArray Cameras::photograph(const Device& device, const Channel& camera, qint64 moment) const
+QByteArray Cameras::photograph(const Device& device, const Channel& camera, qint64 moment)
 {
+    if (const auto shown = kept.find({camera.GUID, moment}); shown != kept.end())
+        return painter.photograph(shown->second, QDateTime::fromSecsSinceEpoch(moment));
     return SceneVideo::photograph(sceneOf(device, camera), size, moment, captionOf(device, moment),
                                   camera.name);
 }

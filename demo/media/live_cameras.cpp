@@ -26,21 +26,33 @@ SceneVideo& LiveCameras::sharedVideo(int device, const Channel& camera)
 QByteArray LiveCameras::keyPicture(const SceneVideo& video, int device, const Channel& camera, qint64 second)
 {
     const Caption caption = captionOf(device, camera);
-    return cameras.keyPicture(video, second, caption.text(), caption.right);
+    return cameras.keyPicture(video, second, caption.text(QDateTime::currentDateTimeUtc()), caption.right);
 }
 
 std::shared_ptr<CameraVideo> LiveCameras::ownVideo(int device, const Channel& camera)
 {
-    const Look look = lookOf(device, camera);
-    if (look.isPlain())
+    const Shown now = shown(device, camera);
+    if (now.look.isPlain())
         return nullptr;
     std::weak_ptr<CameraVideo>& entry = own[fleet.devices()[size_t(device)].camera(camera.number())];
     std::shared_ptr<CameraVideo> video = entry.lock();
     if (!video)
         entry = video = std::make_shared<CameraVideo>(cameras.pictureSize());
-    video->show(Cameras::sceneOf(fleet.devices()[size_t(device)], camera, depot.isBarrierUp()), look,
-                captionOf(device, camera));
+    video->show(now);
     return video;
+}
+
+void LiveCameras::photograph(int device, const Channel& camera, qint64 moment)
+{
+    Shown now = shown(device, camera);
+    now.look.motion = {now.look.motion.at(Motion::Clock::now())};
+    cameras.keep(camera, moment, now);
+}
+
+Shown LiveCameras::shown(int device, const Channel& camera)
+{
+    return {Cameras::sceneOf(fleet.devices()[size_t(device)], camera, depot.isBarrierUp()),
+            lookOf(device, camera), captionOf(device, camera)};
 }
 
 Look LiveCameras::lookOf(int device, const Channel& camera)

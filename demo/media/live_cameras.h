@@ -28,7 +28,11 @@ public:
     /// Of one with a look of its own, brought up to date; null for all others. It ends with its last owner.
     std::shared_ptr<CameraVideo> ownVideo(int device, const Channel& camera);
 
+    /// Has the camera's photograph of this second show what it shows now.
+    void photograph(int device, const Channel& camera, qint64 moment);
+
 private:
+    Shown shown(int device, const Channel& camera);
     Look lookOf(int device, const Channel& camera);
     Caption captionOf(int device, const Channel& camera);
 

@@ -97,7 +97,9 @@ QImage captionStrip(QSize size, const QString& left, const QString& right)
 PlaneMaker::PlaneMaker(QSize size)
     : size(size),
       context(sws_getContext(size.width(), size.height(), AV_PIX_FMT_BGRA, size.width(), size.height(),
-                             AV_PIX_FMT_YUV420P, SWS_POINT, nullptr, nullptr, nullptr))
+                             AV_PIX_FMT_YUV420P, SWS_POINT, nullptr, nullptr, nullptr)),
+      back(sws_getContext(size.width(), size.height(), AV_PIX_FMT_YUV420P, size.width(), size.height(),
+                          AV_PIX_FMT_BGRA, SWS_POINT, nullptr, nullptr, nullptr))
 {
 }
 
@@ -117,6 +119,19 @@ QByteArray PlaneMaker::planes(const QImage& image) const
     const int sourceLine = int(image.bytesPerLine());
     sws_scale(context.get(), &source, &sourceLine, 0, size.height(), target, lines);
     return planes;
+}
+
+QImage PlaneMaker::image(const QByteArray& planes) const
+{
+    uint8_t* source[4];
+    int lines[4];
+    av_image_fill_arrays(source, lines, reinterpret_cast<const uint8_t*>(planes.constData()),
+                         AV_PIX_FMT_YUV420P, size.width(), size.height(), 1);
+    QImage image(size, QImage::Format_RGB32);
+    uint8_t* target = image.bits();
+    const int targetLine = int(image.bytesPerLine());
+    sws_scale(back.get(), source, lines, 0, size.height(), &target, &targetLine);
+    return image;
 }
 
 PictureEncoder::PictureEncoder(QSize size, int slices)

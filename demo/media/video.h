@@ -47,6 +47,8 @@ public:
     explicit PlaneMaker(QSize size);
 
     QByteArray planes(const QImage& image) const;
+    /// And back.
+    QImage image(const QByteArray& planes) const;
 
 private:
     struct Free
@@ -55,6 +57,7 @@ private:
     };
     QSize size;
     std::unique_ptr<SwsContext, Free> context;
+    std::unique_ptr<SwsContext, Free> back;
 };
 
 /// The lowest rows of a picture: one text on the left, one on the right.

@@ -233,9 +233,9 @@ std::vector<Snapshot> Past::snapshots(const QString& GUID, qint64 from, qint64 t
     return found;
 }
 
-void Past::addSnapshot(const QString& GUID)
+qint64 Past::addSnapshot(const QString& GUID)
 {
-    orderedSnapshots[GUID].push_back(now());
+    return orderedSnapshots[GUID].emplace_back(now());
 }
 
 const std::deque<AlarmEvent>& Past::alarms()

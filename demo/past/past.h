@@ -111,7 +111,8 @@ public:
                                       int types = AllRecords);
     /// Each camera takes one now and then by schedule, and three at every alarm.
     std::vector<Snapshot> snapshots(const QString& GUID, qint64 from, qint64 to);
-    void addSnapshot(const QString& GUID);
+    /// One that was ordered; its time.
+    qint64 addSnapshot(const QString& GUID);
     /// The vehicle's recorder has a fault and refuses everything.
     static bool isRecorderBroken(int device) { return device % 12 == 10; }
 

@@ -20,7 +20,10 @@ void write(XmlText& text, const Setting& setting, const QString& value)
     }
     const QStringList numbers = value.split(u' ', Qt::SkipEmptyParts);
     const qsizetype inItem = setting.form == Form::Areas ? areaParts.size() : 1;
-    text.open(setting.name);
+    if (setting.form == Form::Areas)
+        text.raw('<' + setting.name + " Num=\"" + QByteArray::number(numbers.size() / inItem) + "\">");
+    else
+        text.open(setting.name);
     for (qsizetype i = 0; i < numbers.size(); i += inItem) {
         text.raw("<ARRAY Id=\"" + QByteArray::number(i / inItem) + "\">");
         if (setting.form == Form::List)
@@ -38,15 +41,10 @@ struct Fault
     QString why;
 };
 
-[[noreturn]] void refuse(const Element& element, const QString& why)
-{
-    throw Fault{QString::fromUtf8(element.name) + u": "_s + why};
-}
-
 void expect(bool isRight, const Element& element, const QString& why)
 {
     if (!isRight)
-        refuse(element, why);
+        throw Fault{QString::fromUtf8(element.name) + u": "_s + why};
 }
 
 qint64 numberFrom(const Element& element, qint64 least, qint64 most)
@@ -75,7 +73,9 @@ QString listFrom(const Element& element, const Setting& setting, const QString& 
     const auto count = size_t(before.split(u' ', Qt::SkipEmptyParts).size());
     const bool isAreas = setting.form == Form::Areas;
     const size_t items = isAreas ? count / size_t(areaParts.size()) : count;
-    expect(element.children.size() == items, element, u"%1 items belong in here"_s.arg(items));
+    expect(element.children.size() == items &&
+               (!isAreas || element.attribute("Num") == QString::number(items)),
+           element, u"%1 items belong in here"_s.arg(items));
     QStringList numbers;
     for (size_t i = 0; i < items; ++i) {
         const Element& item = element.children[i];
@@ -151,6 +151,23 @@ void take(const Element& parent, size_t from, const std::vector<Setting>& settin
         if (value != values.end())
             *value = sent;
         ++at;
+    }
+}
+
+/// Takes what a document says of cameras, inputs and the like; it may leave some out.
+void takeRows(const Element& list, const std::vector<Setting>& settings,
+              std::vector<StoredSettings::Row>& rows)
+{
+    const auto count = size_t(sentNames(settings).size());
+    expect(list.attribute("Num") == QString::number(list.children.size()), list,
+           u"Num is not the number of elements"_s);
+    for (const Element& item : list.children) {
+        const QString id = item.attribute("Id");
+        const auto row = std::ranges::find(rows, id.toInt(), &StoredSettings::Row::id);
+        expect(item.name == "videoId" && !id.isEmpty() && row != rows.end(), item,
+               u"the device has no number \"%1\""_s.arg(id));
+        take(item, 0, settings, row->values);
+        expect(item.children.size() == count, item, u"too many elements"_s);
     }
 }
 
@@ -255,22 +272,10 @@ QString DeviceSettings::change(const Family& family, int device, const Message& 
             const Element root = Element::fromDocument(message.body);
             const Element& parameters = parametersOf(root, name);
             take(parameters, 0, family.ofDevice, settings.ofDevice);
-            const QByteArrayList ofRow = sentNames(family.ofRow);
             auto expected = size_t(sentNames(family.ofDevice).size());
-            if (!ofRow.isEmpty()) {
+            if (!sentNames(family.ofRow).isEmpty()) {
                 expectNames(parameters, {"CH"}, expected);
-                const Element& list = parameters.children[expected++];
-                expect(list.attribute("Num") == QString::number(list.children.size()), list,
-                       u"Num is not the number of elements"_s);
-                for (const Element& item : list.children) {
-                    const auto row = std::ranges::find(settings.rows, item.attribute("Id").toInt(),
-                                                       &StoredSettings::Row::id);
-                    expect(item.name == "videoId" && !item.attribute("Id").isEmpty() &&
-                               row != settings.rows.end(),
-                           item, u"the device has no number \"%1\""_s.arg(item.attribute("Id")));
-                    take(item, 0, family.ofRow, row->values);
-                    expect(item.children.size() == size_t(ofRow.size()), item, u"too many elements"_s);
-                }
+                takeRows(parameters.children[expected++], family.ofRow, settings.rows);
             }
             expect(parameters.children.size() == expected, parameters, u"too many elements"_s);
         }

@@ -9,9 +9,9 @@
 #include <QRadioButton>
 
 #include "program/controls/check_combo_box.h"
-#include "program/controls/combo_box_ext.h"
 #include "program/controls/texts.h"
 #include "program/views/show_area.h"
+#include "program/views/vehicle_box.h"
 #include "support/base/seam.h"
 #include "support/base/text.h"
 
@@ -27,7 +27,7 @@ CDlgCenterAlarm::CDlgCenterAlarm(CDunmarrowApp& app, Alarms alarms)
       log(app.library),
       vehicleButton(new QRadioButton),
       areaButton(new QRadioButton),
-      vehicle(new CComboBoxExt),
+      vehicle(new VehicleBox(app)),
       area(new QLineEdit),
       chooseButton(new QPushButton),
       typeLabel(new QLabel),
@@ -59,10 +59,6 @@ CDlgCenterAlarm::CDlgCenterAlarm(CDunmarrowApp& app, Alarms alarms)
     connect(allSubtypes, &QCheckBox::clicked, subtypes, &CCheckComboBox::setAllChecked);
     connect(subtypes, &CCheckComboBox::checksChanged, this,
             [this] { allSubtypes->setChecked(subtypes->areAllChecked()); });
-    connect(&app.deviceTree, &DeviceTree::loaded, this, [this] {
-        if (isVisible())
-            FillDeviceCombo();
-    });
     ReloadTexts();
 }
 
@@ -117,41 +113,10 @@ void CDlgCenterAlarm::offerSubtypes()
         widget->setVisible(subtypes->count());
 }
 
-void CDlgCenterAlarm::showEvent(QShowEvent* event)
-{
-    FillDeviceCombo(); // vehicles may have come while another page was shown
-    CentreLogPage::showEvent(event);
-}
-
 void CDlgCenterAlarm::discard()
 {
     CentreLogPage::discard();
     setArea({}, {});
-}
-
-void CDlgCenterAlarm::FillDeviceCombo()
-{
-    QStringList names;
-    std::vector<DeviceId> ids;
-    for (const VideoRequest& device : app.devices.GetVideoRequests()) {
-        names.append(device.PUName);
-        ids.push_back(device.PUID);
-    }
-    if (names == vehicleNames && ids == vehicleIds)
-        return; // the operator may be choosing
-
-    const int before = vehicle->chosen();
-    const DeviceId chosen = before < 0 ? DeviceId() : vehicleIds[size_t(before)];
-    const QString typed = vehicle->currentText();
-    vehicleIds = std::move(ids);
-    vehicleNames = names;
-    vehicle->clear();
-    vehicle->addItems(names);
-    const auto again = std::ranges::find(vehicleIds, chosen);
-    if (again != vehicleIds.end())
-        vehicle->setCurrentIndex(int(again - vehicleIds.begin()));
-    else if (!typed.isEmpty())
-        vehicle->setEditText(typed);
 }
 
 void CDlgCenterAlarm::chooseArea()
@@ -190,11 +155,11 @@ bool CDlgCenterAlarm::startQuery()
         filter.AreaID = areaId;
         asked = area->text().section(u'\\', -1);
     } else {
-        const int chosen = vehicle->chosen();
-        if (chosen < 0)
+        const auto device = vehicle->device();
+        if (!device)
             return refuse(1573);
-        filter.PUID = vehicleIds[size_t(chosen)];
-        asked = vehicle->currentText();
+        filter.PUID = device->PUID;
+        asked = device->PUName;
     }
     log.start(
         {filter}, [this](const std::vector<AlarmEventLogRow>& rows) { take(rows); },

@@ -4,12 +4,12 @@
 #include "program/state/centre_log.h"
 
 class CCheckComboBox;
-class CComboBoxExt;
 class QButtonGroup;
 class QCheckBox;
 class QComboBox;
 class QLineEdit;
 class QRadioButton;
+class VehicleBox;
 
 /// The centre's alarm log of a vehicle or an area, or what it holds about electronic locks.
 class CDlgCenterAlarm : public CentreLogPage
@@ -28,7 +28,6 @@ public:
     void ReloadTexts() override;
 
 protected:
-    void showEvent(QShowEvent* event) override;
     bool startQuery() override;
     void stopQuery() override { log.stop(); }
     QString exportName() const override;
@@ -36,7 +35,6 @@ protected:
 private:
     bool byArea() const;
     int alarmType() const;
-    void FillDeviceCombo();
     void offerSubtypes();
     void chooseArea();
     void setArea(const QString& id, const QString& path);
@@ -48,9 +46,7 @@ private:
 
     QRadioButton* vehicleButton;
     QRadioButton* areaButton;
-    CComboBoxExt* vehicle;
-    std::vector<DeviceId> vehicleIds; ///< of the entries
-    QStringList vehicleNames;
+    VehicleBox* vehicle;
     QLineEdit* area;
     QPushButton* chooseButton;
     QString areaId;

@@ -2,8 +2,8 @@
 
 #include "program/alarmlog/log_list.h"
 #include "program/alarmlog/log_pages.h"
-#include "program/alarmlog/log_time_span.h"
 #include "program/state/dunmarrow_app.h"
+#include "program/views/log_time_span.h"
 #include "program/views/settings_page.h"
 
 class QComboBox;

@@ -41,12 +41,21 @@ void CCheckListCtrl::SetHeadings(const QString& headings)
 
 QTreeWidgetItem* CCheckListCtrl::addRow(const QStringList& texts)
 {
-    auto item = new QTreeWidgetItem(texts);
-    item->setTextAlignment(0, Qt::AlignRight | Qt::AlignVCenter);
-    item->setCheckState(0, Qt::Unchecked);
-    addTopLevelItem(item);
-    all->setChecked(false);
-    return item;
+    return addRows({texts}, false).first();
+}
+
+QList<QTreeWidgetItem*> CCheckListCtrl::addRows(const std::vector<QStringList>& texts, bool checked)
+{
+    QList<QTreeWidgetItem*> items;
+    for (const QStringList& row : texts) {
+        auto item = new QTreeWidgetItem(row);
+        item->setTextAlignment(0, Qt::AlignRight | Qt::AlignVCenter);
+        item->setCheckState(0, checked ? Qt::Checked : Qt::Unchecked);
+        items.append(item);
+    }
+    addTopLevelItems(items);
+    all->setChecked(checked && areAllChecked());
+    return items;
 }
 
 void CCheckListCtrl::setAllChecked(bool checked)

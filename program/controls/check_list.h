@@ -17,6 +17,8 @@ public:
     /// Names the columns, "heading,width;heading,width;..." as language files hold them. Rows stay.
     void SetHeadings(const QString& headings);
     QTreeWidgetItem* addRow(const QStringList& texts);
+    /// The same for many, of which nothing is told.
+    QList<QTreeWidgetItem*> addRows(const std::vector<QStringList>& texts, bool checked);
 
     void setAllChecked(bool checked);
     bool areAllChecked() const; ///< false without rows

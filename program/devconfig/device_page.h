@@ -73,6 +73,19 @@ protected:
     virtual bool check() { return true; }
     /// The controls show other values than before: to enable those that depend on others.
     virtual void valuesShown() {}
+    enum class State
+    {
+        Empty,
+        Reading,
+        ReadFailed,
+        Ready, ///< holds the device's values; so do those below
+        Writing,
+        Written,
+        WriteFailed
+    };
+    /// What there is to say of a state, for the operator.
+    virtual QString statusOf(State of) const;
+
     void showValues();
     /// Takes what the operator changed into the record.
     void takeValues();
@@ -85,20 +98,9 @@ protected:
     DeviceQuestion question;
 
 private:
-    enum class State
-    {
-        Empty,
-        Reading,
-        ReadFailed,
-        Ready, ///< holds the device's values; so do those below
-        Writing,
-        Written,
-        WriteFailed
-    };
     bool holdsValues() const { return state >= State::Ready; }
     void enter(State next);
     void setEnded(const VideoRequest& to, int number, KestriloResult result);
-    QString statusOf(State of) const;
 
     const quint32 name;
     const bool reads;

@@ -75,7 +75,9 @@ void COverlayStatic::mouseMoveEvent(QMouseEvent* event)
     if (!start || !(event->buttons() & Qt::LeftButton))
         return;
     const QPoint point = event->position().toPoint();
-    band = QRect(*start, point).normalized() & picture();
+    const QPoint first(std::min(start->x(), point.x()), std::min(start->y(), point.y()));
+    const QPoint last(std::max(start->x(), point.x()), std::max(start->y(), point.y()));
+    band = QRect(first, last) & picture();
     update();
 }
 

@@ -106,7 +106,7 @@ CRecordMainStream::CRecordMainStream(CDunmarrowApp& app)
         item(&Item::MainBitrate));
     form.addChoice(919, {881, 882}, item(&Item::MainAudio));
     for (const QComboBox* box : {resolution, rate})
-        connect(box, &QComboBox::activated, this, [this] { form.relist(bitrate); });
+        connect(box, &QComboBox::currentIndexChanged, this, [this] { form.relist(bitrate); });
     ReloadTexts();
 }
 

@@ -114,7 +114,7 @@ CAdvancedMainTain::CAdvancedMainTain(CDunmarrowApp& app)
                       values.time[0] = quint8(time->time().hour());
                       values.time[1] = quint8(time->time().minute());
                   });
-    connect(period, &QComboBox::activated, this, [this] {
+    connect(period, &QComboBox::currentIndexChanged, this, [this] {
         form.relist(day);
         valuesShown();
     });

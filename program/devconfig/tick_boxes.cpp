@@ -29,6 +29,11 @@ TickBoxes::TickBoxes(ValueForm& form, quint32 allText) : grid(new QGridLayout(th
 
 void TickBoxes::setNumbers(const std::vector<int>& numbers, const QString& prefix)
 {
+    if (std::ranges::equal(boxes, numbers, {}, &std::pair<int, QCheckBox*>::first)) {
+        for (const auto& [number, box] : boxes)
+            box->setText(prefix + QString::number(number));
+        return;
+    }
     const quint32 before = ticked();
     for (const auto& [number, box] : boxes)
         delete box;

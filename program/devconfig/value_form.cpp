@@ -229,6 +229,7 @@ CNumEdit* ValueForm::addNumber(quint32 name, const Place<qint64>& value)
 QLabel* ValueForm::addWords(quint32 name, const std::function<QString()>& words)
 {
     auto label = new QLabel;
+    label->setTextFormat(Qt::PlainText); // it comes from a device
     label->setTextInteractionFlags(Qt::TextSelectableByMouse);
     label->setMinimumHeight(25); // as a field
     addRow(name, label);

@@ -169,6 +169,17 @@ void CBottomChildPreview::SelectVehicle(const DeviceId& vehicle)
         vehicleView->setCurrentIndex(index);
 }
 
+QString CBottomChildPreview::GetVehicleGpsText(const DeviceId& vehicle) const
+{
+    const QModelIndex row = vehicles.find(vehicle);
+    QStringList texts;
+    for (int column = 1; row.isValid() && column < vehicles.columnCount({}); ++column) {
+        if (const QString text = row.siblingAtColumn(column).data().toString(); !text.isEmpty())
+            texts.append(text);
+    }
+    return texts.join(u' ');
+}
+
 void CBottomChildPreview::ExportGpsList()
 {
     const QString today = QDate::currentDate().toString(u"yyyyMMdd"_s);

@@ -27,11 +27,15 @@ public:
         Locks ///< only for editions with locks
     };
 
+    const VehicleList& vehicleList() const { return vehicles; }
+
     /// A row on top of the alarms. Their 501st row empties the list first.
     void InsertInfoItem(const QString& time, const QString& source, const QString& text);
     void SetVehicleAlarm(const DeviceId& vehicle, bool alarm);
     /// Brings the vehicle's row into view.
     void SelectVehicle(const DeviceId& vehicle);
+    /// What the list tells of the vehicle, in one line; empty when it is not there.
+    QString GetVehicleGpsText(const DeviceId& vehicle) const;
     void ExportGpsList();
     /// Saves the vehicles as a workbook.
     QAction* exportAction() const { return exportVehicles; }

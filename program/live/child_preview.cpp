@@ -4,7 +4,6 @@
 #include <QVBoxLayout>
 
 #include "program/controls/texts.h"
-#include "program/views/page_to_come.h"
 #include "program/views/top_title.h"
 
 namespace {
@@ -19,7 +18,7 @@ CChildPreview::CChildPreview(CDunmarrowApp& app)
       windows(new CMngPreview(app)),
       pictures(new CMngPicture(app)),
       mapPane(new CDlgMngMapPreview(app)),
-      tracking(new PageToCome(1033)),
+      tracking(new CMapTrackDlg(app)),
       toolBar(new CToolbarPreview(app, *windows))
 {
     constexpr int leastWidth = 10;
@@ -42,6 +41,7 @@ CChildPreview::CChildPreview(CDunmarrowApp& app)
     connect(windows, &CMngPreview::toggleFullScreen, this, &CChildPreview::toggleFullScreen);
     connect(toolBar, &CToolbarPreview::toggleFullScreen, this, &CChildPreview::toggleFullScreen);
     toolBar->addGrid(*pictures);
+    toolBar->addGrid(*tracking);
     SetLayout(Layout::Map);
     ReloadTexts();
 }
@@ -70,6 +70,8 @@ void CChildPreview::SetLayout(Layout next)
     title->SetMode(int(layout));
     if (showsVideo())
         toolBar->Serve(windows);
+    else if (layout == Layout::Tracking)
+        toolBar->Serve(tracking, false);
     else
         toolBar->Serve(showsPictures() ? pictures : nullptr);
 }
@@ -78,6 +80,18 @@ void CChildPreview::ShowWindows()
 {
     if (!showsVideo() && !showsPictures())
         SetLayout(Layout::VideoAndMap);
+}
+
+void CChildPreview::ShowPictures()
+{
+    if (!showsPictures())
+        SetLayout(Layout::PicturesAndMap);
+}
+
+void CChildPreview::EndAlarm(const DeviceId& vehicle)
+{
+    mapPane->EndAlarm(vehicle);
+    tracking->EndAlarm(vehicle);
 }
 
 void CChildPreview::OnShowPage(bool shown)
@@ -93,4 +107,5 @@ void CChildPreview::SetFullView(bool full)
     toolBar->setVisible(!full);
     windows->SetFullView(full);
     pictures->SetFullView(full);
+    tracking->SetFullView(full);
 }

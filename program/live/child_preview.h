@@ -4,6 +4,7 @@
 #include "program/live/live_tool_bar.h"
 #include "program/live/map_preview.h"
 #include "program/live/picture_grid.h"
+#include "program/live/track_window.h"
 
 class CTopTitleDlg;
 class QSplitter;
@@ -20,6 +21,7 @@ public:
     CMngPreview& grid() { return *windows; }
     CMngPicture& pictureGrid() { return *pictures; }
     CDlgMngMapPreview& map() { return *mapPane; }
+    CMapTrackDlg& trackingGrid() { return *tracking; }
 
     /// What is shown, in the order of the tabs.
     enum class Layout
@@ -38,6 +40,10 @@ public:
     bool showsPictures() const { return layout == Layout::Pictures || layout == Layout::PicturesAndMap; }
     /// Brings live windows into view, beside the map, unless there are windows already.
     void ShowWindows();
+    /// The same for picture windows.
+    void ShowPictures();
+    /// A vehicle looks again on all maps as it does without an alarm.
+    void EndAlarm(const DeviceId& vehicle);
     /// Without tabs and tool bar.
     void SetFullView(bool full);
 
@@ -53,7 +59,7 @@ private:
     CMngPreview* windows;
     CMngPicture* pictures;
     CDlgMngMapPreview* mapPane;
-    QWidget* tracking;
+    CMapTrackDlg* tracking;
     CToolbarPreview* toolBar;
     Layout layout = Layout::Map;
     bool isShown = true;

@@ -5,6 +5,7 @@
 #include <QMenu>
 #include <QPainter>
 
+#include "netclient/devcontrol/device_control.h"
 #include "netclient/services/recordings.h"
 #include "program/controls/texts.h"
 #include "program/controls/theme.h"
@@ -29,6 +30,12 @@ QAction* addSwitch(QMenu& menu, quint32 text, bool on, const std::function<void(
     command->setCheckable(true);
     command->setChecked(on);
     return command;
+}
+
+/// Why a command for several vehicles does nothing.
+void tellNone(quint32 text)
+{
+    showMessage(LoadText(text), LoadText(1209), MessageKind::Notice);
 }
 
 /// Whether every one of these channels has left a picture on a storage server.
@@ -59,7 +66,11 @@ CDeviceTreeCtrl::CDeviceTreeCtrl(CDunmarrowApp& app)
     });
     connect(&app.events, &EventDispatcher::connectionLost, this, [this] { tellLoading({}); });
     connect(&model, &DeviceModel::vehiclesChecked, this,
-            [this](const std::vector<DeviceId>&, bool checked) { checkedByClick = checked; });
+            [this](const std::vector<DeviceId>& vehicles, bool checked) {
+                checkedByClick = checked;
+                if (!isCheckingAgain())
+                    emit vehiclesTicked(vehicles, checked);
+            });
     connect(this, &QTreeView::clicked, this, &CDeviceTreeCtrl::onClicked);
     connect(this, &QTreeView::doubleClicked, this, &CDeviceTreeCtrl::Open);
     connect(&app.fleet, &FleetState::positionShown, this,
@@ -70,9 +81,9 @@ void CDeviceTreeCtrl::ResetContent()
 {
     talk.end();
     snapshots.clear();
+    switching.clear();
     followed = tracked = {};
-    model.rebuild();
-    checkedItems.clear();
+    DeviceTreeView::ResetContent();
     tellLoading({});
 }
 
@@ -97,34 +108,6 @@ void CDeviceTreeCtrl::resizeEvent(QResizeEvent* event)
 {
     DeviceTreeView::resizeEvent(event);
     tellLoading(loading->text());
-}
-
-void CDeviceTreeCtrl::keepPlace()
-{
-    DeviceTreeView::keepPlace();
-    keepChecked({});
-}
-
-void CDeviceTreeCtrl::keepChecked(const QModelIndex& parent)
-{
-    for (int row = 0; row < model.rowCount(parent); ++row) {
-        const QModelIndex index = model.index(row, 0, parent);
-        const auto state = index.data(Qt::CheckStateRole).value<Qt::CheckState>();
-        if (state == Qt::Checked)
-            checkedItems.push_back(model.id(index));
-        else if (state == Qt::PartiallyChecked)
-            keepChecked(index);
-    }
-}
-
-void CDeviceTreeCtrl::CheckAgain()
-{
-    for (const DeviceId& id : std::exchange(checkedItems, {})) {
-        if (const QModelIndex index = model.find(id); index.isValid())
-            model.setData(index, Qt::Checked, Qt::CheckStateRole);
-        else if (!app.deviceTree.isComplete())
-            checkedItems.push_back(id); // for when the rest comes
-    }
 }
 
 void CDeviceTreeCtrl::restorePlace()
@@ -231,11 +214,36 @@ void CDeviceTreeCtrl::addGroupCommands(QMenu& menu, const QModelIndex& index)
     }
     if (const auto node = model.node(index);
         node && node->kind == DeviceNodeKind::Area && model.hasVehicleBelow(index)) {
-        add(menu, 252);
-        add(menu, 1350);
+        const QPersistentModelIndex group(index);
+        const auto addForChecked = [&](quint32 text, auto command) {
+            add(menu, text, [this, group, command] {
+                const std::vector<VideoRequest> vehicles = checkedVehicles(group);
+                vehicles.empty() ? tellNone(1075) : emit(this->*command)(vehicles);
+            });
+        };
+        add(menu, 252, [this, group] { writeToChecked(group); });
+        addForChecked(1350, &CDeviceTreeCtrl::showVehicleInfo);
         if (app.settings.clientMode == ClientMode::Locks)
-            add(menu, 1284);
+            addForChecked(1284, &CDeviceTreeCtrl::sealVehicles);
     }
+}
+
+std::vector<VideoRequest> CDeviceTreeCtrl::checkedVehicles(const QModelIndex& group) const
+{
+    std::vector<VideoRequest> vehicles = model.checkedDevices(group);
+    std::erase_if(vehicles, [](const VideoRequest& device) { return !device.isVehicle(); });
+    return vehicles;
+}
+
+void CDeviceTreeCtrl::writeToChecked(const QModelIndex& group)
+{
+    std::vector<VideoRequest> vehicles = checkedVehicles(group);
+    std::erase_if(vehicles, [](const VideoRequest& vehicle) { return !vehicle.State; });
+    const bool isChecked = group.data(Qt::CheckStateRole).value<Qt::CheckState>() == Qt::Checked;
+    if (vehicles.empty())
+        tellNone(isChecked ? 1068 : 1061);
+    else
+        emit writeToVehicles(vehicles);
 }
 
 void CDeviceTreeCtrl::addDeviceCommands(QMenu& menu, const VideoRequest& device)
@@ -252,16 +260,22 @@ void CDeviceTreeCtrl::addDeviceCommands(QMenu& menu, const VideoRequest& device)
     if (!device.isVehicle())
         return;
     const bool isFollowed = followed == device.PUID, isTracked = tracked == device.PUID;
-    add(menu, 249);
+    add(menu, 249, [this, id = device.GUID] {
+        const auto vehicle = app.devices.FindNodeById(id); // as it is now
+        if (vehicle && vehicle->device.State)
+            emit writeToVehicle(vehicle->device);
+        else if (vehicle)
+            showMessage(vehicle->device.PUName + LoadText(1062), LoadText(1209), MessageKind::Notice);
+    });
     add(menu, isFollowed ? 1074 : 1073,
         [this, device, isFollowed] { FollowVehicle(device.PUID, !isFollowed); });
     add(menu, isTracked ? 1076 : 1077, [this, device, isTracked] { TrackVehicle(device.PUID, !isTracked); });
-    add(menu, 1350);
+    add(menu, 1350, [this, device] { emit showVehicleInfo({device}); });
     if (app.settings.clientMode == ClientMode::Locks) {
         if (app.devices.HasLocks(device.PUID))
-            add(menu, 1284);
+            add(menu, 1284, [this, device] { emit sealVehicles({device}); });
         if (app.login.userRight == 1)
-            add(menu, 1324);
+            add(menu, 1324, [this, device] { emit assignStations(device); });
     }
 }
 
@@ -279,9 +293,20 @@ void CDeviceTreeCtrl::addChannelCommands(QMenu& menu, const VideoRequest& channe
         for (const quint32 text : {205, 206, 207})
             add(menu, text);
     } else {
-        for (const quint32 text : {208, 209})
-            add(menu, text);
+        add(menu, 208, [this, channel] { switchOutput(channel, true); });
+        add(menu, 209, [this, channel] { switchOutput(channel, false); });
     }
+}
+
+void CDeviceTreeCtrl::switchOutput(const VideoRequest& output, bool on)
+{
+    const auto request = switching.emplace(switching.end());
+    request->start([&library = app.library, output, on] { return IoControl(library, output, on); },
+                   [this, request, name = output.PUName + u'\n' + output.GUName](KestriloResult result) {
+                       switching.erase(request);
+                       if (result != KestriloResult::Ok)
+                           app.ShowNote(NoteKind::Notice, name + u'\n' + LoadText(1904));
+                   });
 }
 
 void CDeviceTreeCtrl::takeSnapshots(const VideoRequest& device)
@@ -291,7 +316,7 @@ void CDeviceTreeCtrl::takeSnapshots(const VideoRequest& device)
         return; // gone since the menu was opened
     const std::vector<VideoRequest> channels = model.videoChannels(index, true);
     if (channels.empty()) {
-        showMessage(LoadText(253), LoadText(1209), MessageKind::Notice);
+        tellNone(253);
         return;
     }
     const auto request = snapshots.emplace(snapshots.end());

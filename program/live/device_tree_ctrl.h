@@ -20,9 +20,6 @@ public:
     void endTalk() { talk.end(); }
     /// What a double click or Enter does. Some desktops activate items by a single click: too easily.
     void Open(const QModelIndex& index);
-    /// After the devices were loaded anew: what was ticked before is ticked, and its vehicles are told of,
-    /// once more.
-    void CheckAgain();
     /// The user signed out.
     void ResetContent();
 
@@ -40,6 +37,14 @@ signals:
     void followVehicle(const DeviceId& vehicle, bool follow);
     /// The same, and its way is to be drawn.
     void trackVehicle(const DeviceId& vehicle, bool track);
+    /// The operator wants to say where the locks of a vehicle may be unsealed.
+    void assignStations(const VideoRequest& vehicle);
+    void writeToVehicle(const VideoRequest& vehicle);
+    void writeToVehicles(const std::vector<VideoRequest>& vehicles);
+    void sealVehicles(const std::vector<VideoRequest>& vehicles);
+    void showVehicleInfo(const std::vector<VideoRequest>& vehicles);
+    /// The operator ticked vehicles, or cleared them.
+    void vehiclesTicked(const std::vector<DeviceId>& vehicles, bool on);
     /// A device was asked for pictures of its channels.
     void snapshotTaken(const QString& device, bool success);
 
@@ -49,7 +54,6 @@ protected:
                  const QModelIndex& index) const override;
     void contextMenuEvent(QContextMenuEvent* event) override;
     void mouseReleaseEvent(QMouseEvent* event) override;
-    void keepPlace() override;
     void restorePlace() override;
 
 private:
@@ -57,20 +61,22 @@ private:
     void addDeviceCommands(QMenu& menu, const VideoRequest& device);
     void addChannelCommands(QMenu& menu, const VideoRequest& channel);
     void takeSnapshots(const VideoRequest& device);
+    void switchOutput(const VideoRequest& output, bool on);
+    std::vector<VideoRequest> checkedVehicles(const QModelIndex& group) const;
+    void writeToChecked(const QModelIndex& group);
 
     void onClicked(const QModelIndex& index);
     // Ids by value: they may be those that are forgotten here.
     void FollowVehicle(DeviceId vehicle, bool follow);
     void TrackVehicle(DeviceId vehicle, bool track);
 
-    void keepChecked(const QModelIndex& parent);
     void tellLoading(const QString& text);
 
     QLabel* loading; ///< over the last row: how it goes while the tree is loaded anew
     TalkBack talk;
     std::list<BackgroundRequest> snapshots;
-    DeviceId followed;                  ///< by the map
-    DeviceId tracked;                   ///< its way is drawn
-    std::optional<bool> checkedByClick; ///< the click has chosen vehicles for the map, or hidden them
-    std::vector<DeviceId> checkedItems; ///< without those below them, while the tree is loaded anew
+    std::list<BackgroundRequest> switching; ///< outputs
+    DeviceId followed;                      ///< by the map
+    DeviceId tracked;                       ///< its way is drawn
+    std::optional<bool> checkedByClick;     ///< the click has chosen vehicles for the map, or hidden them
 };

@@ -80,6 +80,13 @@ bool CMngPreview::HasIdleVideo() const
         windows(), [](const CDlgPreview* window) { return window->isPlaying() && !window->isRecording(); });
 }
 
+void CMngPreview::SetScreenPtz(bool on)
+{
+    screenPtz = on;
+    for (CDlgPreview* window : windows())
+        window->SetScreenPtz(on);
+}
+
 void CMngPreview::followDevices()
 {
     for (CDlgPreview* window : windows()) {

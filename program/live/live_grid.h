@@ -32,6 +32,10 @@ public:
     void StopIdleVideo();
     bool HasIdleVideo() const;
 
+    /// Pictures are pressed to steer their cameras.
+    void SetScreenPtz(bool on);
+    bool isScreenPtz() const { return screenPtz; }
+
     void ResetContent() override { StopAllVideo(); }
     /// Hidden, the grid ends its videos but those that record: when the live page goes, or shows something
     /// else in its place.
@@ -42,6 +46,7 @@ private:
     void followDevices();
 
     CDunmarrowApp& app;
+    bool screenPtz = false;
 
     QTimer opening; ///< while channels wait to be opened
     std::deque<VideoRequest> toOpen;

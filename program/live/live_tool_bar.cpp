@@ -29,7 +29,6 @@ CToolbarPreview::CToolbarPreview(CDunmarrowApp& app, CMngPreview& grid)
         buttons[i] = new CPngButton;
         buttons[i]->SetPngImage(images[i]);
     }
-    buttons[ScreenPtz]->setEnabled(false); // steering cameras is still to come
     volume->setRange(0, 100);
     volume->setValue(100);
     volume->setFixedWidth(92);
@@ -59,6 +58,10 @@ CToolbarPreview::CToolbarPreview(CDunmarrowApp& app, CMngPreview& grid)
     onClick(PreviousPage, [this] { shown->PrevPage(); });
     onClick(FollowingPage, [this] { shown->NextPage(); });
     onClick(FullScreen, &CToolbarPreview::toggleFullScreen);
+    onClick(ScreenPtz, [this] {
+        this->grid.SetScreenPtz(!this->grid.isScreenPtz());
+        updateButtons();
+    });
     onClick(Sound, &CToolbarPreview::toggleSound);
     onClick(Collapse, [this] { toggle(&SysConfig::ShowBottom); });
     connect(volume, &QSlider::valueChanged, this, &VxPlaySetPlayVolume);
@@ -91,9 +94,10 @@ void CToolbarPreview::addGrid(WindowGrid& windows)
     connect(&windows, &WindowGrid::layoutChanged, this, &CToolbarPreview::updateButtons);
 }
 
-void CToolbarPreview::Serve(WindowGrid* windows)
+void CToolbarPreview::Serve(WindowGrid* windows, bool isSplit)
 {
     shown = windows;
+    canSplit = windows && isSplit;
     splitChooser->hide();
     updateButtons();
 }
@@ -110,8 +114,9 @@ void CToolbarPreview::updateButtons()
     const bool hasSound = isLive && grid.GetSelectedWindow()->GetVideoRequest().may(DeviceRight::Sound);
     for (const Button button : {Buffer, ActualSize, ScreenPtz})
         buttons[button]->setVisible(isLive);
-    for (const Button button : {Split, Titles, PreviousPage, FollowingPage})
-        buttons[button]->setVisible(shown);
+    for (const Button button : {Split, PreviousPage, FollowingPage})
+        buttons[button]->setVisible(canSplit);
+    buttons[Titles]->setVisible(shown);
     for (QWidget* separator : separators)
         separator->setVisible(shown);
     buttons[Sound]->setVisible(hasSound);
@@ -120,6 +125,7 @@ void CToolbarPreview::updateButtons()
     buttons[FollowingPage]->setEnabled(shown && shown->page() < shown->pages() - 1);
     buttons[Titles]->SetSelected(settings.ShowCaption);
     buttons[ActualSize]->SetSelected(settings.RealSize);
+    buttons[ScreenPtz]->SetSelected(grid.isScreenPtz());
     buttons[Sound]->SetSelected(grid.IsSoundEnabled());
     buttons[Collapse]->SetSelected(!settings.ShowBottom);
 
@@ -130,7 +136,7 @@ void CToolbarPreview::updateButtons()
                                             135,
                                             136,
                                             137,
-                                            127,
+                                            quint32(grid.isScreenPtz() ? 128 : 127),
                                             quint32(grid.IsSoundEnabled() ? 269 : 1409),
                                             quint32(settings.ShowBottom ? 272 : 271)};
     for (size_t i = 0; i < Buttons; ++i)

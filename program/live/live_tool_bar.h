@@ -19,8 +19,8 @@ public:
 
     /// Further windows that it can serve.
     void addGrid(WindowGrid& windows);
-    /// Those that are shown now; null when none are.
-    void Serve(WindowGrid* windows);
+    /// Those that are shown now; null when none are. Some have one layout only.
+    void Serve(WindowGrid* windows, bool isSplit = true);
 
     void ReloadTexts() override;
 
@@ -55,4 +55,5 @@ private:
     CSplitDlg* splitChooser;
     std::vector<QWidget*> separators;
     WindowGrid* shown; ///< null when none is
+    bool canSplit = true;
 };

@@ -8,6 +8,8 @@
 #include "program/controls/png_button.h"
 #include "program/controls/skin.h"
 #include "program/controls/texts.h"
+#include "program/live/screen_ptz.h"
+#include "program/live/zoom_window.h"
 #include "program/state/helpers.h"
 #include "program/state/media_path.h"
 #include "program/views/dragged_node.h"
@@ -31,21 +33,21 @@ QString nameOf(const VideoRequest& channel)
 
 CDlgPreview::CDlgPreview(CDunmarrowApp& app) : CDlgPreview(app, new VideoView(app)) {}
 
-CDlgPreview::CDlgPreview(CDunmarrowApp& app, VideoView* view) : GridWindow(view), app(app), view(view)
+CDlgPreview::CDlgPreview(CDunmarrowApp& app, VideoView* view)
+    : GridWindow(view), app(app), view(view), hand(app.cameras)
 {
     setAcceptDrops(true);
     connect(view, &VideoView::stateChanged, this, &CDlgPreview::updateStrip);
     const std::array<std::pair<QString, void (CDlgPreview::*)()>, Buttons> commands{
         {{u"Preview_Pause.png"_s, &CDlgPreview::TogglePlayMode},
-         {u"Preview_Zoom.png"_s, nullptr}, // the zoom window is still to come
+         {u"Preview_Zoom.png"_s, &CDlgPreview::ToggleZoom},
          {u"Preview_Record.png"_s, &CDlgPreview::ToggleRecord},
          {u"Preview_Capture.png"_s, &CDlgPreview::Snapshot},
          {u"Preview_Close.png"_s, &CDlgPreview::StopVideo}}};
     for (int i = 0; i < Buttons; ++i) {
         const auto& [image, command] = commands[size_t(i)];
         buttons[size_t(i)] = addButton(image);
-        if (command)
-            connect(buttons[size_t(i)], &CPngButton::clicked, this, command);
+        connect(buttons[size_t(i)], &CPngButton::clicked, this, command);
     }
     figures.setInterval(1500);
     connect(&figures, &QTimer::timeout, this, [this] {
@@ -66,6 +68,8 @@ CDlgPreview::CDlgPreview(CDunmarrowApp& app, VideoView* view) : GridWindow(view)
     updateButtons();
 }
 
+CDlgPreview::~CDlgPreview() = default;
+
 // --- The channel ---
 
 void CDlgPreview::StartVideo(const VideoRequest& channel)
@@ -73,10 +77,13 @@ void CDlgPreview::StartVideo(const VideoRequest& channel)
     // The window tells of its channel once it has the new one: a grid that shows it alone goes on doing so.
     const bool wasPlaying = endVideo();
     if (!view->open(channel)) {
+        closeZoom();
         if (wasPlaying)
             emit channelChanged();
         return;
     }
+    if (zoom)
+        zoom->Attach(video()->player());
     connect(view->video(), &LiveVideo::recordingChanged, this, [this] {
         updateButtons();
         beginCountdown();
@@ -91,6 +98,7 @@ void CDlgPreview::StartVideo(const VideoRequest& channel)
 
 void CDlgPreview::StopVideo()
 {
+    closeZoom();
     if (endVideo())
         emit channelChanged();
 }
@@ -99,6 +107,8 @@ bool CDlgPreview::endVideo()
 {
     if (!isPlaying())
         return false;
+    if (zoom)
+        zoom->Detach();
     view->close();
     paused = false;
     cushionChoice = UsualCushion;
@@ -164,6 +174,28 @@ void CDlgPreview::Snapshot()
     });
 }
 
+void CDlgPreview::ToggleZoom()
+{
+    if (zoom || !isPlaying())
+        return closeZoom();
+    zoom = std::make_unique<CPreviewCDlg>(this);
+    constexpr QSize usual(240, 180);
+    zoom->resize(usual);
+    const QRect picture(view->mapToGlobal(QPoint()), view->size());
+    zoom->move(picture.bottomRight() - QPoint(usual.width(), usual.height()));
+    zoom->Attach(video()->player());
+    zoom->show();
+    updateButtons();
+}
+
+void CDlgPreview::closeZoom()
+{
+    if (!zoom)
+        return;
+    zoom.reset();
+    updateButtons();
+}
+
 void CDlgPreview::SetCushion(int choice)
 {
     cushionChoice = choice;
@@ -200,10 +232,11 @@ void CDlgPreview::updateButtons()
     const std::array<quint32, Buttons> tips{quint32(paused ? 152 : 147), 148,
                                             quint32(isRecording() ? 154 : 149), 150, 151};
     for (size_t i = 0; i < Buttons; ++i) {
-        buttons[i]->setEnabled(isPlaying() && i != Zoom);
+        buttons[i]->setEnabled(isPlaying());
         buttons[i]->setToolTip(LoadText(tips[i]));
     }
     buttons[PlayMode]->SetPngImage(paused ? u"Preview_Play.png"_s : u"Preview_Pause.png"_s);
+    buttons[Zoom]->SetSelected(bool(zoom));
     buttons[Record]->SetSelected(isRecording());
     updateStrip();
 }
@@ -273,6 +306,60 @@ void CDlgPreview::writeStrip(StripWriter& strip) const
 }
 
 // --- The mouse ---
+
+void CDlgPreview::SetScreenPtz(bool on)
+{
+    steersInPicture = on;
+    setMouseTracking(on);
+    view->setMouseTracking(on);
+    view->unsetCursor();
+    SetMovable(!on);
+}
+
+bool CDlgPreview::steer(const QMouseEvent* event)
+{
+    if (!steersInPicture || event->button() != Qt::LeftButton)
+        return false;
+    const auto move = screenMove(view->geometry(), event->position().toPoint());
+    if (move)
+        hand.press(this, GetVideoRequest(), move->movement, move->speed);
+    return move.has_value();
+}
+
+void CDlgPreview::mousePressEvent(QMouseEvent* event)
+{
+    GridWindow::mousePressEvent(event);
+    steer(event);
+}
+
+void CDlgPreview::mouseMoveEvent(QMouseEvent* event)
+{
+    GridWindow::mouseMoveEvent(event);
+    if (!steersInPicture || event->buttons())
+        return;
+    const auto move = screenMove(view->geometry(), event->position().toPoint());
+    if (move && CameraControl::isMovable(GetVideoRequest()))
+        view->setCursor(screenCursor(move->movement));
+    else
+        view->unsetCursor();
+}
+
+/// Short presses that follow each other quickly steer, too.
+void CDlgPreview::mouseDoubleClickEvent(QMouseEvent* event)
+{
+    if (!steer(event))
+        GridWindow::mouseDoubleClickEvent(event);
+}
+
+/// Another page of the grid, or another one of the program. A change of layout hides it for a moment only.
+void CDlgPreview::hideEvent(QHideEvent* event)
+{
+    GridWindow::hideEvent(event);
+    QTimer::singleShot(0, this, [this] {
+        if (!isVisible())
+            closeZoom();
+    });
+}
 
 void CDlgPreview::contextMenuEvent(QContextMenuEvent* event)
 {

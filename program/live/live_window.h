@@ -2,10 +2,12 @@
 
 #include <array>
 
+#include "program/live/steering_hand.h"
 #include "program/views/video_view.h"
 #include "program/views/window_grid.h"
 
 class CPngButton;
+class CPreviewCDlg;
 
 /// One live window: a strip with the channel's name, how its video goes and buttons, and the picture below.
 /// It stays when its video ends, and shows the next one.
@@ -15,6 +17,7 @@ class CDlgPreview : public GridWindow
 
 public:
     explicit CDlgPreview(CDunmarrowApp& app);
+    ~CDlgPreview() override;
 
     // --- The channel ---
 
@@ -34,6 +37,8 @@ public:
     void TogglePlayMode();
     void ToggleRecord();
     void Snapshot();
+    /// A small window in which they choose the part of the picture that is shown.
+    void ToggleZoom();
     /// Pictures are shown later, so that they move evenly: 0 at once, 1 to 6 after 0.3 to 5 seconds.
     static constexpr int Cushions = 7;
     static constexpr int UsualCushion = 3; ///< of every channel, until another one is chosen
@@ -43,6 +48,8 @@ public:
     // --- What the grid tells ---
 
     void SetSound(bool on) override;
+    /// The picture is pressed to steer its camera.
+    void SetScreenPtz(bool on);
 
     void ReloadTexts() override;
 
@@ -51,6 +58,10 @@ protected:
     void contextMenuEvent(QContextMenuEvent* event) override;
     void dragEnterEvent(QDragEnterEvent* event) override;
     void dropEvent(QDropEvent* event) override;
+    void hideEvent(QHideEvent* event) override;
+    void mousePressEvent(QMouseEvent* event) override;
+    void mouseMoveEvent(QMouseEvent* event) override;
+    void mouseDoubleClickEvent(QMouseEvent* event) override;
 
 private:
     CDlgPreview(CDunmarrowApp& app, VideoView* view);
@@ -67,6 +78,9 @@ private:
     };
     void updateButtons();
     void applySound();
+    void closeZoom();
+    /// False where the picture does not steer.
+    bool steer(const QMouseEvent* event);
     QString mediaFigure() const;
     void beginCountdown();
     void countDown();
@@ -74,6 +88,11 @@ private:
     CDunmarrowApp& app;
     VideoView* const view;
     std::array<CPngButton*, Buttons> buttons{};
+
+    std::unique_ptr<CPreviewCDlg> zoom; ///< while it is open
+
+    SteeringHand hand;
+    bool steersInPicture = false;
 
     bool paused = false;
     bool soundOn = false;

@@ -5,17 +5,26 @@
 #include "mappage/tamsel.h"
 
 CDlgMngMapPreview::CDlgMngMapPreview(CDunmarrowApp& app)
-    : CCuDialog(nullptr, Place::Page), app(app), map(GisCreateSorvan(this))
+    : CCuDialog(nullptr, Place::Page),
+      app(app),
+      map(GisCreateSorvan(this)),
+      vehicles(app, map, MapVehicles::Which::All)
 {
     constexpr int allChannels = 0xF;
     GisRegisterCallBack(
-        map, {.videoWanted = [&app](const DeviceId& vehicle) { app.ShowPopupVideo(vehicle, allChannels); }});
+        map, {.videoWanted = [&app](const DeviceId& vehicle) { app.ShowPopupVideo(vehicle, allChannels); },
+              .areaSearched = [this](const RectB& area) { emit areaSearched(area); }});
     GisSetSorvanOpction(
         map,
         {.searchBar = true, .distance = true, .area = true, .searchVehicles = true, .savePicture = true});
-    followFleet();
+    // The devices were loaded: none of them is chosen yet.
+    connect(&app.deviceTree, &DeviceTree::loaded, this, [] { GisClearMapData(MapData::ShownVehicles); });
+    connect(&app.events, &EventDispatcher::locateVehicle, this, [this](const DeviceId& vehicle) {
+        GisDoPositionByPuid(map, vehicle, FollowMode::Unchanged, CurrentLevel, true);
+    });
 
     connect(&app.initialQuery, &InitialQuery::finished, this, &CDlgMngMapPreview::addSpecialities);
+    connect(&app.stationTree, &StationTree::changed, this, &CDlgMngMapPreview::addStations);
     connect(&app.linkage, &AlarmLinkage::specialityTouched, this,
             [this](int alarmKind, int id) { ShowSpeciality(alarmKind, id, true); });
     connect(&app.map, &MapChoice::areaChosen, this, [this](const MAP_SERVER_INFO& area) {
@@ -26,52 +35,6 @@ CDlgMngMapPreview::CDlgMngMapPreview(CDunmarrowApp& app)
 }
 
 // Vehicles
-
-void CDlgMngMapPreview::followFleet()
-{
-    connect(&app.deviceTree, &DeviceTree::loaded, this, &CDlgMngMapPreview::AddCarPins);
-    connect(&app.fleet, &FleetState::positionShown, this, [this](const GIS_CAR_PIN& pin) {
-        GisAddCarMapPin(map, pin, true, true);
-        // The notice that it is on line may be late, or lost.
-        if (!alarmed.contains(pin.gps.PUID.device()))
-            SetCarState(pin.gps.PUID, pin.state);
-    });
-
-    const auto setStates = [this](const std::vector<DEVICE_NODE>& nodes, int state) {
-        for (const DEVICE_NODE& node : nodes) {
-            if (node.kind == DeviceNodeKind::Device)
-                SetCarState(node.device.PUID, state);
-        }
-    };
-    const EventDispatcher& events = app.events;
-    connect(&events, &EventDispatcher::deviceStateChanged, this,
-            [setStates](const std::vector<DEVICE_NODE>& nodes, bool onLine) {
-                setStates(nodes, onLine ? CarState::OnLine : CarState::OffLine);
-            });
-    connect(&events, &EventDispatcher::connectionLost, this,
-            [setStates](const std::vector<DEVICE_NODE>& nodes) { setStates(nodes, CarState::OffLine); });
-    connect(&events, &EventDispatcher::carStateChanged, this, &CDlgMngMapPreview::showAlarm);
-    connect(&events, &EventDispatcher::locateVehicle, this, [this](const DeviceId& vehicle) {
-        GisDoPositionByPuid(map, vehicle, FollowMode::Unchanged, CurrentLevel, true);
-    });
-}
-
-/// The devices were loaded: none of them is chosen yet.
-void CDlgMngMapPreview::AddCarPins()
-{
-    GisClearMapData(MapData::ShownVehicles);
-    for (const VideoRequest& device : app.devices.GetVideoRequests()) {
-        if (!device.isVehicle())
-            continue;
-        GIS_CAR_PIN pin;
-        pin.gps.PUID = device.PUID;
-        pin.label = device.PUName;
-        pin.state = device.State ? CarState::OnLine : CarState::OffLine;
-        GisAddCarMapPin(map, pin, true, false);
-        if (!alarmed.contains(device.PUID.device()))
-            SetCarState(device.PUID, pin.state); // it may have been known
-    }
-}
 
 void CDlgMngMapPreview::ShowVehicles(const std::vector<DeviceId>& vehicles, bool shown)
 {
@@ -94,25 +57,7 @@ void CDlgMngMapPreview::TrackVehicle(const DeviceId& vehicle, bool track)
     track ? GisEnableCarTrack(map, vehicle) : GisDisableCarTrack(map, vehicle);
 }
 
-void CDlgMngMapPreview::SetCarState(const DeviceId& vehicle, int state, const QString& alarmText)
-{
-    GisSetCarState(map, vehicle, state, alarmText);
-}
-
-void CDlgMngMapPreview::showAlarm(const DeviceId& vehicle, int state, const QString& alarmText)
-{
-    alarmed.insert(vehicle.device());
-    SetCarState(vehicle, state, alarmText);
-}
-
-void CDlgMngMapPreview::EndAlarm(const DeviceId& vehicle)
-{
-    alarmed.erase(vehicle.device());
-    const auto node = app.devices.GetDeviceNode(vehicle);
-    SetCarState(vehicle, node && node->device.State ? CarState::OnLine : CarState::OffLine);
-}
-
-// Fences and route lines
+// Fences, route lines and petrol stations
 
 void CDlgMngMapPreview::addSpecialities()
 {
@@ -128,6 +73,20 @@ void CDlgMngMapPreview::ShowSpeciality(int alarmKind, int SpecialityID, bool sho
         GisShowPreLine(map, SpecialityID, show);
     else
         GisShowEnclosure(map, SpecialityID, show);
+}
+
+void CDlgMngMapPreview::addStations()
+{
+    GisClearMapData(MapData::FixedPoints);
+    for (const StationItem& item : app.stations.items()) {
+        if (item.node.kind == StationNodeKind::Station)
+            GisAddFixedPoint(map, item.node.station);
+    }
+}
+
+void CDlgMngMapPreview::LocateStation(const GIS_FIXED_POINT& station, bool ownLevel)
+{
+    GisDoPosition(map, {station.lng, station.lat}, ownLevel ? station.MapLevel : CurrentLevel);
 }
 
 // The window

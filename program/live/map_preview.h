@@ -1,11 +1,8 @@
 #pragma once
 
-#include <set>
-
 #include "program/controls/cu_dialog.h"
-#include "program/state/dunmarrow_app.h"
-
-class CGisMapPage;
+#include "program/live/map_vehicles.h"
+#include "support/geometry/rect.h"
 
 /// The map of the live page: the vehicles that the operator chose to see, where they are now, and the
 /// platform's fences and route lines. It follows both by itself.
@@ -26,24 +23,26 @@ public:
     /// The same, and draws the way that it takes.
     void TrackVehicle(const DeviceId& vehicle, bool track);
 
-    void SetCarState(const DeviceId& vehicle, int state, const QString& alarmText = {});
     /// The vehicle looks again as it does without an alarm.
-    void EndAlarm(const DeviceId& vehicle);
+    void EndAlarm(const DeviceId& vehicle) { vehicles.EndAlarm(vehicle); }
+    void LocateStation(const GIS_FIXED_POINT& station, bool ownLevel);
     /// A fence, or of AlarmKind::LeftRoute a route line.
     void ShowSpeciality(int alarmKind, int SpecialityID, bool show);
 
     bool PreTranslateMessage(QKeyEvent* key) override;
 
+signals:
+    /// The operator drew an area to find the vehicles in it.
+    void areaSearched(const RectB& area);
+
 protected:
     void resizeEvent(QResizeEvent* event) override;
 
 private:
-    void followFleet();
-    void showAlarm(const DeviceId& vehicle, int state, const QString& alarmText);
-    void AddCarPins();
     void addSpecialities();
+    void addStations();
 
     CDunmarrowApp& app;
     CGisMapPage* map;
-    std::set<DeviceId> alarmed; ///< until EndAlarm
+    MapVehicles vehicles;
 };

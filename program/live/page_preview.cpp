@@ -3,6 +3,7 @@
 #include <QHBoxLayout>
 
 #include "program/controls/texts.h"
+#include "program/live/vehicle_routing_table.h"
 #include "support/base/time.h"
 
 using namespace Qt::StringLiterals;
@@ -12,7 +13,8 @@ CPagePreview::CPagePreview(CDunmarrowApp& app)
       leftPane(new CLeftPreview(app)),
       splitter(new CDlgLeftSplliter(leftPane)),
       frame(new CChildPreview(app)),
-      bottomPane(new CBottomPreview(app))
+      bottomPane(new CBottomPreview(app)),
+      windows(new VehicleWindows(app, leftPane->tree(), bottomPane->lists().vehicleList(), this))
 {
     auto row = new QHBoxLayout(this);
     row->setContentsMargins(0, 0, 0, 0);
@@ -31,6 +33,8 @@ CPagePreview::CPagePreview(CDunmarrowApp& app)
     connectTree();
     connectMap();
     connectAlarms();
+    connectPlans();
+    connectStations();
 }
 
 void CPagePreview::connectTree()
@@ -76,10 +80,15 @@ void CPagePreview::connectTree()
                 lists.InsertInfoItem(PlatformTime::format(Clock::now()), device, result);
                 app.ShowNote(NoteKind::Notice, device + u'\n' + result);
             });
-    connect(&grid, &CMngPreview::selectionChanged, &tree, [&grid, &tree] {
+    const auto showCamera = [this, &grid] {
+        leftPane->camera().ShowCamera(grid.GetSelectedWindow()->GetVideoRequest());
+    };
+    connect(&grid, &CMngPreview::selectionChanged, &tree, [&grid, &tree, showCamera] {
         if (const DeviceId channel = grid.GetSelectedWindow()->GetVideoRequest().GUID; !channel.isEmpty())
             tree.select(channel);
+        showCamera();
     });
+    connect(&app.events, &EventDispatcher::deviceStateChanged, this, showCamera);
 }
 
 void CPagePreview::connectMap()
@@ -92,11 +101,16 @@ void CPagePreview::connectMap()
     connect(&tree, &CDeviceTreeCtrl::deviceClicked, &map, &CDlgMngMapPreview::LocateVehicle);
     connect(&tree, &CDeviceTreeCtrl::followVehicle, &map, &CDlgMngMapPreview::FollowVehicle);
     connect(&tree, &CDeviceTreeCtrl::trackVehicle, &map, &CDlgMngMapPreview::TrackVehicle);
-    connect(&bottomPane->lists(), &CBottomChildPreview::locateVehicle, this,
-            [&tree, &map](const DeviceId& vehicle) {
-                tree.select(vehicle.channel(DeviceId::Node));
-                map.LocateVehicle(vehicle);
-            });
+    connect(&map, &CDlgMngMapPreview::areaSearched, windows, &VehicleWindows::ShowRegionalSearch);
+    const auto locate = [&tree, &map](const DeviceId& vehicle) {
+        tree.select(vehicle.channel(DeviceId::Node));
+        map.LocateVehicle(vehicle);
+    };
+    CBottomChildPreview& lists = bottomPane->lists();
+    connect(&lists, &CBottomChildPreview::locateVehicle, this, locate);
+    connect(&windows->lockControl(), &CDlgLockCtrl::locateVehicle, this, locate);
+    connect(&windows->lockControl(), &CDlgLockCtrl::locateVehicle, &lists,
+            &CBottomChildPreview::SelectVehicle);
 }
 
 void CPagePreview::connectAlarms()
@@ -115,11 +129,37 @@ void CPagePreview::connectAlarms()
         if (request.SpecialityID)
             frame->map().ShowSpeciality(request.alarmKind, request.SpecialityID, false);
         if (!blinker.isBlinking(request.device))
-            frame->map().EndAlarm(request.device);
+            frame->EndAlarm(request.device);
     });
     connect(&app.events, &EventDispatcher::carStateChanged, this, [this](const DeviceId& vehicle) {
         if (!blinker.isBlinking(vehicle))
             blinker.add({vehicle, {}});
+    });
+}
+
+void CPagePreview::connectPlans()
+{
+    CMngPicture& pictures = frame->pictureGrid();
+    connect(&leftPane->plans(), &CProjectTree::starting, frame, &CChildPreview::ShowPictures);
+    connect(&app.plans, &PreviewPlans::stepBegan, &pictures, [&pictures](const PlanStep& step) {
+        std::vector<DeviceId> channels;
+        for (const PlanWindow& window : step.windows)
+            channels.emplace_back(window.DeviceID);
+        pictures.ApplyStep({std::chrono::seconds(step.nInterval), step.nWndSplit, std::move(channels)});
+    });
+    connect(&app.plans, &PreviewPlans::paused, &pictures, &CMngPicture::HaltPlan);
+    connect(&app.plans, &PreviewPlans::stopped, &pictures, &CMngPicture::EndPlan);
+    connect(&pictures, &CMngPicture::stepEnded, &app.plans, &PreviewPlans::showNextStep);
+}
+
+void CPagePreview::connectStations()
+{
+    connect(&leftPane->stationTree(), &CPetrolStationTree::locate, &frame->map(),
+            &CDlgMngMapPreview::LocateStation);
+    connect(&leftPane->tree(), &CDeviceTreeCtrl::assignStations, this, [this](const VideoRequest& vehicle) {
+        if (!stationTable)
+            stationTable = new CVehicleRoutingTable(app, this);
+        stationTable->SetVehicle(vehicle, bottomPane->lists().GetVehicleGpsText(vehicle.PUID));
     });
 }
 
@@ -152,9 +192,18 @@ void CPagePreview::SetFullView(bool full)
     frame->SetFullView(full);
 }
 
+void CPagePreview::OnShowPage(bool shown)
+{
+    frame->OnShowPage(shown);
+    if (!shown)
+        windows->closeAll();
+}
+
 void CPagePreview::ClosePage()
 {
+    windows->end();
     bottomPane->FinishSlide();
     leftPane->tree().endTalk();
+    app.plans.stop();
     frame->grid().StopAllVideo();
 }

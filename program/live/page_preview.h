@@ -4,8 +4,11 @@
 #include "program/live/child_preview.h"
 #include "program/live/left_preview.h"
 #include "program/live/tree_blinker.h"
+#include "program/live/vehicle_windows.h"
 #include "program/views/left_splitter.h"
 #include "program/views/page.h"
+
+class CVehicleRoutingTable;
 
 /// The live page: the device tree at the left, live windows and map beside it, lists below.
 class CPagePreview : public CPage
@@ -18,18 +21,22 @@ public:
     CLeftPreview& left() { return *leftPane; }
     CChildPreview& middle() { return *frame; }
     CBottomPreview& bottom() { return *bottomPane; }
+    /// Shows the vehicles that wait to be unsealed, or hides them.
+    void ToggleLockControl() { windows->ToggleLockControl(); }
 
     bool HasOpenVideo() const override { return frame->grid().HasIdleVideo(); }
     void StopAllVideo() override { frame->grid().StopIdleVideo(); }
     void ClosePage() override;
     void SetFullView(bool full) override;
-    void OnShowPage(bool shown) override { frame->OnShowPage(shown); }
+    void OnShowPage(bool shown) override;
     void ResetContent() override;
 
 private:
     void connectTree();
     void connectMap();
     void connectAlarms();
+    void connectPlans();
+    void connectStations();
     void RefreshVehicleFixes();
 
     CDunmarrowApp& app;
@@ -37,6 +44,8 @@ private:
     CDlgLeftSplliter* splitter;
     CChildPreview* frame;
     CBottomPreview* bottomPane;
+    CVehicleRoutingTable* stationTable = nullptr; ///< once it was wanted
+    VehicleWindows* windows;
     TreeBlinker blinker;
     BackgroundRequest lastPositions;
 };

@@ -15,7 +15,12 @@ CMngPicture::CMngPicture(CDunmarrowApp& app) : app(app)
         connect(window, &CDlgPicture::answered, this, [this, window] { onAnswered(window); });
     }
     followAlarms(app.events);
-    connect(&refreshing, &QTimer::timeout, this, &CMngPicture::Refresh);
+    connect(&refreshing, &QTimer::timeout, this, [this] {
+        if (hasPlan)
+            emit stepEnded();
+        else
+            Refresh();
+    });
     refreshing.setInterval(usualInterval);
     longestWait.setSingleShot(true);
     longestWait.setInterval(2s);
@@ -99,7 +104,7 @@ void CMngPicture::showAll()
     longestWait.stop();
     unanswered.clear();
     if (const int split = std::exchange(nextSplit, 0))
-        SetSplit(split, 0);
+        SetSplit(split, 1);
     for (CDlgPicture* window : windows())
         window->ShowPicture();
 }
@@ -118,6 +123,7 @@ void CMngPicture::OnShowPage(bool shown)
 
 void CMngPicture::ApplyStep(const PictureStep& step)
 {
+    hasPlan = true;
     nextSplit = step.windows;
     refreshing.setInterval(step.interval);
     for (size_t i = 0; i < mostInStep; ++i) {
@@ -142,6 +148,7 @@ void CMngPicture::EndPlan()
 
 void CMngPicture::HaltPlan()
 {
+    hasPlan = false;
     showAll();
     refreshing.setInterval(usualInterval);
 }

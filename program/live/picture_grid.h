@@ -36,6 +36,7 @@ public:
     /// Asks for new pictures now.
     void Refresh();
 
+    /// Instead of new pictures, the next step is asked for from now on.
     void ApplyStep(const PictureStep& step);
     /// The windows are emptied.
     void EndPlan();
@@ -46,6 +47,9 @@ public:
     /// Pictures are only fetched while they can be seen.
     void OnShowPage(bool shown) override;
 
+signals:
+    void stepEnded();
+
 private:
     void onAnswered(CDlgPicture* window);
     void showAll();
@@ -55,5 +59,6 @@ private:
     QTimer refreshing;
     QTimer longestWait;                ///< for those that have not answered yet
     std::set<CDlgPicture*> unanswered; ///< the others wait for them
-    int nextSplit = 0;                 ///< comes with the step's pictures; 0 for none
+    bool hasPlan = false;
+    int nextSplit = 0; ///< comes with the step's pictures; 0 for none
 };

@@ -15,7 +15,8 @@ constexpr QRect pad(8, 10, 104, 104);
 constexpr int cell = 33;
 } // namespace
 
-CPtzDlg::CPtzDlg() : CCuDialog(nullptr, Place::Page)
+CPtzDlg::CPtzDlg(CDunmarrowApp& app)
+    : CCuDialog(nullptr, Place::Page), app(app), hand(app.cameras), speed(new QSlider(Qt::Horizontal, this))
 {
     SetBkColor(Theme::pane);
     setFixedHeight(160);
@@ -24,6 +25,14 @@ CPtzDlg::CPtzDlg() : CCuDialog(nullptr, Place::Page)
         auto button = new CPngButton(this);
         button->SetPngImage(image);
         button->move(place);
+        button->setFocusPolicy(Qt::NoFocus);
+        const auto movement = CameraControl::Movement(buttons.size());
+        connect(button, &CPngButton::pressed, this, [this, button, movement] {
+            if (movement == CameraControl::Scan)
+                this->app.cameras.toggleScan(camera, GetSpeed());
+            else
+                hand.press(button, camera, movement, GetSpeed());
+        });
         buttons.push_back(button);
     };
     int number = 0;
@@ -52,13 +61,31 @@ CPtzDlg::CPtzDlg() : CCuDialog(nullptr, Place::Page)
         Theme::setLook(name, Theme::Look::Note);
         names.push_back(name);
     }
-    auto speed = new QSlider(Qt::Horizontal, this);
     speed->setGeometry(58, 126, 142, 18);
-    speed->setValue(60);
-
-    for (QWidget* control : findChildren<QWidget*>())
-        control->setEnabled(false);
+    speed->setRange(0, 100);
+    speed->setValue(50);
+    connect(&app.cameras, &CameraControl::scanChanged, this, &CPtzDlg::updateButtons);
+    updateButtons();
     ReloadTexts();
+}
+
+int CPtzDlg::GetSpeed() const
+{
+    return speed->value();
+}
+
+void CPtzDlg::ShowCamera(const VideoRequest& channel)
+{
+    camera = channel;
+    updateButtons();
+}
+
+void CPtzDlg::updateButtons()
+{
+    const bool isMovable = CameraControl::isMovable(camera);
+    for (QWidget* control : findChildren<QWidget*>())
+        control->setEnabled(isMovable);
+    buttons[CameraControl::Scan]->SetSelected(app.cameras.isScanning(camera.GUID));
 }
 
 void CPtzDlg::ReloadTexts()

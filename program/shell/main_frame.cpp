@@ -11,9 +11,12 @@
 #include "program/controls/texts.h"
 #include "program/controls/window_messages.h"
 #include "program/devconfig/page_remote_param.h"
+#include "program/fleet/analyse_hot_oil.h"
+#include "program/live/page_preview.h"
 #include "program/live/popup_video.h"
 #include "program/pages.h"
 #include "program/shell/about.h"
+#include "program/shell/server_tip.h"
 #include "program/state/helpers.h"
 #include "support/base/seam.h"
 
@@ -26,6 +29,7 @@ CMainFrame::CMainFrame(CDunmarrowApp& app)
       view(new CChildView),
       popupVideo(new CDlgPopupVideo(app, this)),
       localParam(new CPageLocalParam(this)),
+      serverTip(new CDlgServerTip(app, this)),
       remoteParam(new CPageRemoteParam(this)),
       fullScreen(view)
 {
@@ -64,14 +68,14 @@ CMainFrame::CMainFrame(CDunmarrowApp& app)
         },
         Qt::ApplicationShortcut);
     leaveFullScreen->setEnabled(false);
-    auto help = new QShortcut(
-        Qt::Key_F1, this,
-        [] {
-            if (!ShowHelpManual())
-                showMessage(LoadText(1405), LoadText(1209), MessageKind::Notice);
-        },
-        Qt::ApplicationShortcut);
-    help->setAutoRepeat(false);
+    const auto onKey = [this](Qt::Key key, auto command) {
+        (new QShortcut(key, this, command, Qt::ApplicationShortcut))->setAutoRepeat(false);
+    };
+    onKey(Qt::Key_F1, [] {
+        if (!ShowHelpManual())
+            showMessage(LoadText(1405), LoadText(1209), MessageKind::Notice);
+    });
+    onKey(Qt::Key_F4, [this] { openHotOil(); });
 }
 
 void CMainFrame::followEvents()
@@ -82,6 +86,10 @@ void CMainFrame::followEvents()
     connect(
         &app.events, &EventDispatcher::showPopupVideo, popupVideo,
         [this](const DeviceId& vehicle, int channels) { popupVideo->ShowDevice(vehicle, channels, true); });
+    connect(&app.intake, &NotificationIntake::stationsChanged, serverTip, [this] {
+        if (this->app.settings.clientMode == ClientMode::Locks) // others show no stations
+            serverTip->ShowTip();
+    });
     connect(&app, &CDunmarrowApp::popupVideo, popupVideo, [this](const DeviceId& vehicle, int channels) {
         popupVideo->ShowDevice(vehicle, channels, false);
     });
@@ -154,10 +162,22 @@ void CMainFrame::onToolBar(CToolBarDlg::Command command)
         localParam->present();
         break;
     case CToolBarDlg::LockControl:
+        static_cast<CPagePreview*>(view->page(CPage::Live))->ToggleLockControl();
+        break;
     case CToolBarDlg::FuelTheft:
-        showMessage(LoadText(1403), toolBar->button(command)->text(), MessageKind::Notice);
+        openHotOil();
         break;
     }
+}
+
+void CMainFrame::openHotOil()
+{
+    constexpr int administrator = 1;
+    if (app.login.userRight != administrator)
+        return;
+    if (!hotOil)
+        hotOil = new CAnalyseHotOil(app, this);
+    showCentred(*hotOil);
 }
 
 void CMainFrame::closeVideoOf(CPage::Number number)

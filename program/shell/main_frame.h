@@ -7,7 +7,9 @@
 #include "program/state/dunmarrow_app.h"
 #include "program/views/child_view.h"
 
+class CAnalyseHotOil;
 class CDlgPopupVideo;
+class CDlgServerTip;
 class CPageLocalParam;
 class CPageRemoteParam;
 class QShortcut;
@@ -40,6 +42,7 @@ private:
     void closeVideoOf(CPage::Number page);
     void showPlaybackMenu();
     void ToggleFullScreen();
+    void openHotOil();
 
     CDunmarrowApp& app;
     CToolBarDlg* toolBar;
@@ -48,6 +51,8 @@ private:
     CDlgInfo info;
     CDlgPopupVideo* popupVideo;
     CPageLocalParam* localParam;
+    CDlgServerTip* serverTip;
+    CAnalyseHotOil* hotOil = nullptr; ///< once it was wanted
     CPageRemoteParam* remoteParam;
     CFullScreenHelper fullScreen;
     QShortcut* leaveFullScreen;

@@ -19,6 +19,7 @@ CDunmarrowApp::CDunmarrowApp()
       library(*client),
       settings(ReadSysConfig()),
       deviceTree(library, devices),
+      stationTree(library, stations),
       fleet(devices, settings,
             {.address = addressLookup(),
              .remark = [&library = library](const VideoRequest& vehicle) -> std::optional<QString> {
@@ -30,6 +31,7 @@ CDunmarrowApp::CDunmarrowApp()
       intake(library, fleet, linkage, events),
       videos(library),
       recorder(devices, settings, videos, log),
+      cameras(library),
       locks(events, settings),
       map(settings, GisMapServerAddressVerifyW),
       initialQuery(*this),
@@ -41,7 +43,10 @@ CDunmarrowApp::CDunmarrowApp()
         addresses->setService(options.addressService);
         fleet.FindAddresses();
     });
+    // They may have changed while the connection was lost.
+    connect(&deviceTree, &DeviceTree::loaded, this, [this] { LoadStations(); });
     connect(&linkage, &AlarmLinkage::RequestAlarmRecord, &recorder, &AlarmRecorder::RequestAlarmRecord);
+    connect(&initialQuery, &InitialQuery::finished, &plans, &PreviewPlans::read);
     SetCmdTimeOut(library, 10s);
     linkage.setProjects(ReadAlarmSet());
     fleet.setRemarkKeys(RemarkKeys::of(editions));
@@ -115,12 +120,23 @@ void CDunmarrowApp::loadQtTexts()
         qWarning("Qt's Chinese texts are not installed");
 }
 
+void CDunmarrowApp::LoadStations(bool anew)
+{
+    if (settings.clientMode == ClientMode::Locks)
+        stationTree.load(login.user + u'-' + login.server, anew);
+}
+
 void CDunmarrowApp::SignOut()
 {
     if (!login.user.isEmpty())
         log.AddOperationLog(LogType::Operation, LoadText(229), LoadText(235));
     initialQuery.stop();
     recorder.stop();
+    cameras.leave([this] { endSession(); });
+}
+
+void CDunmarrowApp::endSession()
+{
     CancelWaitting(library);
     logout.start(
         [&library = library] {
@@ -131,7 +147,7 @@ void CDunmarrowApp::SignOut()
             intake.reset(); // what came until the end
             recorder.stop();
             deviceTree.clear();
-            stations.RemoveAll();
+            stationTree.clear();
             specialities = {};
             GisClearMapData(MapData::Everything);
             locks.clear();

@@ -6,6 +6,7 @@
 #include "program/state/address_finder.h"
 #include "program/state/alarm_linkage.h"
 #include "program/state/alarm_recorder.h"
+#include "program/state/camera_control.h"
 #include "program/state/device_tree.h"
 #include "program/state/editions.h"
 #include "program/state/event_dispatcher.h"
@@ -14,7 +15,8 @@
 #include "program/state/map_choice.h"
 #include "program/state/notification_intake.h"
 #include "program/state/operation_log.h"
-#include "program/state/station_list.h"
+#include "program/state/preview_plans.h"
+#include "program/state/station_tree.h"
 #include "program/state/sys_config.h"
 #include "program/state/vehicle_locks.h"
 #include "program/state/video_instance.h"
@@ -68,7 +70,8 @@ public:
 
     CManageList devices;
     DeviceTree deviceTree;
-    CManageStationList stations;
+    CManageStationList stations; ///< only of the edition with locks
+    StationTree stationTree;
     std::vector<MediaServer> distributionServers;
     std::vector<MediaServer> storageServers;
     SpecialityList specialities;
@@ -79,6 +82,8 @@ public:
     NotificationIntake intake;
     CVideoManage videos; ///< live streams
     AlarmRecorder recorder;
+    CameraControl cameras; ///< steers them
+    PreviewPlans plans;
     VehicleLocks locks;
     MapChoice map;
     InitialQuery initialQuery;
@@ -94,6 +99,9 @@ public:
     /// Chooses a language by its index (as SysConfig::languageIndex); every window labels itself anew.
     void LoadLanguage(int languageIndex);
 
+    /// Brings the petrol stations up to date; with anew set, without asking whether they changed.
+    void LoadStations(bool anew = false);
+
     /// Shows a note in the corner of the screen.
     void ShowNote(NoteKind kind, const QString& text) { emit note(kind, text); }
 
@@ -105,7 +113,8 @@ public:
 
     /// Back to the login window.
     void SwitchUser() { emit userSwitched(); }
-    /// Ends the session and forgets everything that came with it; the windows empty themselves.
+    /// Ends the session and forgets everything that came with it; the windows empty themselves. Cameras are
+    /// stopped first.
     void SignOut();
 
 signals:
@@ -119,6 +128,7 @@ signals:
 
 private:
     void loadQtTexts();
+    void endSession();
 
     std::vector<EditionLanguageEntry> editions;
     EditionLanguageEntry current;

@@ -56,16 +56,29 @@ NotificationIntake::NotificationIntake(LibInstance& library, FleetState& fleet, 
 void NotificationIntake::subscribe()
 {
     retry.stop();
-    subscription.start(
-        [&library = library] { return SubNotifyInfo(library, NotifyAlarms | NotifyPositions); },
-        [this](KestriloResult result) {
-            if (result == KestriloResult::Ok) {
-                emit subscribed();
-            } else {
-                retry.start(1s);
-                emit subscriptionFailed(result);
-            }
-        });
+    subscribesAgain = false;
+    const int kinds = NotifyAlarms | NotifyPositions | (upgradesWanted ? NotifyUpgrades : 0);
+    subscription.start([&library = library, kinds] { return SubNotifyInfo(library, kinds); },
+                       [this](KestriloResult result) {
+                           if (subscribesAgain) {
+                               subscribe();
+                           } else if (result == KestriloResult::Ok) {
+                               emit subscribed();
+                           } else {
+                               retry.start(1s);
+                               emit subscriptionFailed(result);
+                           }
+                       });
+}
+
+void NotificationIntake::setUpgradesWanted(bool wanted)
+{
+    if (std::exchange(upgradesWanted, wanted) == wanted)
+        return;
+    if (subscription.isRunning())
+        subscribesAgain = true; // two requests could overtake each other
+    else if (IsLoggedIn(library))
+        subscribe();
 }
 
 void NotificationIntake::setReady(bool nowReady)
@@ -92,6 +105,7 @@ void NotificationIntake::reset()
     takePositions(SIZE_MAX);
     fleet.ResetGpsData();
     subscription.cancel();
+    upgradesWanted = subscribesAgain = false;
     retry.stop();
     timer.stop();
 }

@@ -27,6 +27,8 @@ public:
     /// Asks the platform for its pushes, again and again until it agrees; after a regained connection this
     /// happens by itself.
     void subscribe();
+    /// Whether the progress of firmware upgrades is pushed too.
+    void setUpgradesWanted(bool wanted);
 
     /// Whether the device list is complete. Until then alarms and positions wait; notices about the
     /// connection do not. A regained connection clears it: the devices are loaded anew, then it is to be set
@@ -68,5 +70,7 @@ private:
     bool hurryPositions = false;
 
     BackgroundRequest subscription;
+    bool upgradesWanted = false;
+    bool subscribesAgain = false; ///< the wish changed while the platform was asked
     QTimer retry;
 };

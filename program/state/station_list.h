@@ -1,36 +1,37 @@
 #pragma once
 
-#include <map>
-#include <mutex>
 #include <optional>
 #include <unordered_map>
 #include <vector>
 
 #include "support/records/station_node.h"
 
-/// Every domain, area and petrol station of the platform, as their tree found them. Any thread may ask;
-/// answers are copies. Only stations in use are given, except by position and by FindStation.
+/// A domain, area or petrol station, and what it lies in.
+struct StationItem
+{
+    StationNode node;
+    int parent = -1; ///< index among all; -1 at the top
+};
+/// Parents stand before what lies in them.
+using StationItems = std::vector<StationItem>;
+
+/// Every domain, area and petrol station of the platform, as StationTree loaded them. GUI thread.
 class CManageStationList
 {
 public:
-    /// Returns the node's position, by which trees name it: above 0, and never given again after RemoveAll.
-    int AddStation(StationNode node);
-    void RemoveAll();
+    void Replace(StationItems items);
+    void RemoveAll() { Replace({}); }
+    const StationItems& items() const { return all; }
 
-    std::optional<StationNode> GetStationAt(int position) const;
     /// A station by its code.
-    std::optional<StationNode> FindStation(const QString& identifier) const;
+    std::optional<GIS_FIXED_POINT> FindStation(const QString& identifier) const;
     /// Name of the station to which a lock card belongs; empty when there is none.
     QString GetStationName(const QString& lockCard) const;
-    /// By their codes; nothing when the area is unknown.
-    std::optional<std::vector<StationNode>> GetStationsOfArea(const QString& areaId) const;
-    /// The first by area and code.
-    std::optional<StationNode> GetFirstStation() const;
+    /// The first that is in use.
+    std::optional<GIS_FIXED_POINT> GetFirstStation() const;
 
 private:
-    mutable std::mutex mutex;
-    std::vector<StationNode> nodes;
-    int first = 1;                                       ///< position of the first node
-    std::map<QString, std::map<QString, size_t>> byArea; ///< area id, code: index of the node
+    StationItems all;
+    std::unordered_map<QString, size_t> byCode;
     std::unordered_map<QString, size_t> byCard;
 };

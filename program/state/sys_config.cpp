@@ -4,6 +4,7 @@
 
 #include <QDir>
 
+#include "program/state/firmware_account.h"
 #include "program/state/helpers.h"
 #include "program/state/remembered_users.h"
 #include "support/base/xml.h"
@@ -110,7 +111,8 @@ void carryOver(const XmlElement& old, XmlElement& fresh)
     };
     const SysConfig any;
     forEachElement(any, [&](const QString& name, const auto&) { carryText(name); });
-    carryText(u"ColorEnable"_s);
+    for (const QString& name : {u"FirmwareUser"_s, u"FirmwarePassword"_s, u"ColorEnable"_s})
+        carryText(name);
 
     const auto oldColours = colourElements(old);
     const auto freshColours = colourElements(fresh);
@@ -134,6 +136,7 @@ void UpgradeSysConfig(const QString& templatePath)
     }
 
     bool changed = RememberedUsers::ConvertOldUserList(*old);
+    changed |= ProtectFirmwarePassword(*old);
     const XmlElement* oldVersion = old->find(u"ApplicationVersion");
     const XmlElement* freshVersion = fresh ? fresh->find(u"ApplicationVersion") : nullptr;
     if (oldVersion && freshVersion &&

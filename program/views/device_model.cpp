@@ -110,8 +110,14 @@ void DeviceModel::rebuild()
 
 bool DeviceModel::holds(const DEVICE_NODE& node) const
 {
-    return contents == Contents::Everything || node.kind != DeviceNodeKind::Channel ||
-           (contents == Contents::Cameras && node.device.isVideo());
+    switch (node.kind) {
+    case DeviceNodeKind::Device:
+        return contents != Contents::Vehicles || node.device.isVehicle();
+    case DeviceNodeKind::Channel:
+        return contents == Contents::Everything || (contents == Contents::Cameras && node.device.isVideo());
+    default:
+        return true;
+    }
 }
 
 int DeviceModel::add(Item item, int parent)
@@ -182,6 +188,7 @@ void DeviceModel::sortNow()
 
 void DeviceModel::setState(const std::vector<DEVICE_NODE>& nodes)
 {
+    std::vector<DeviceId> checked;
     for (const DEVICE_NODE& node : nodes) {
         const auto found = byId.find(node.device.GUID);
         if (found == byId.end())
@@ -195,11 +202,34 @@ void DeviceModel::setState(const std::vector<DEVICE_NODE>& nodes)
                 folder.onLine = item.onLine;
             continue;
         }
+        if (contents == Contents::DevicesToCheck && change < 0) {
+            clearOffLine(found->second);
+        } else if (contents == Contents::DevicesToCheck && change > 0 &&
+                   items[size_t(item.parent)].check == Qt::Checked) {
+            item.check = Qt::Checked;
+            checked.push_back(item.id.device());
+        }
         for (int above = found->second; above; above = items[size_t(above)].parent) {
             items[size_t(above)].devicesOnLine += change;
             changed(above);
         }
         sortLater(item.parent);
+    }
+    if (!checked.empty())
+        emit devicesChecked(checked, true);
+}
+
+/// Areas that are checked stay so.
+void DeviceModel::clearOffLine(int device)
+{
+    items[size_t(device)].check = Qt::Unchecked;
+    for (int above = items[size_t(device)].parent; above; above = items[size_t(above)].parent) {
+        Item& group = items[size_t(above)];
+        const bool isEmpty = std::ranges::all_of(
+            group.children, [this](int child) { return items[size_t(child)].check == Qt::Unchecked; });
+        if (group.check != Qt::PartiallyChecked || !isEmpty)
+            return;
+        group.check = Qt::Unchecked;
     }
 }
 
@@ -210,6 +240,9 @@ void DeviceModel::setAllOffLine()
         Item& item = items[i];
         item.devicesOnLine = 0;
         item.alarm = false;
+        if (contents == Contents::DevicesToCheck &&
+            (item.kind == DeviceNodeKind::Device || item.check == Qt::PartiallyChecked))
+            item.check = Qt::Unchecked;
         if (item.kind > DeviceNodeKind::Area)
             item.onLine = false;
         else
@@ -236,13 +269,23 @@ void DeviceModel::setPositionKnown(const DeviceId& vehicle, bool known)
         changed(found->second);
 }
 
+/// Only the map has a use for what is off line.
+bool DeviceModel::mayCheck(const Item& item) const
+{
+    return contents == Contents::Everything ||
+           (contents == Contents::DevicesToCheck && (item.kind != DeviceNodeKind::Device || item.onLine));
+}
+
 void DeviceModel::setChecked(int item, Qt::CheckState state)
 {
-    const bool checked = state == Qt::Checked;
-    std::vector<DeviceId> vehicles; // now checked, or no more
-    const auto check = [&vehicles](Item& changed, Qt::CheckState next) {
-        if (changed.isVehicle && (changed.check == Qt::Checked) != (next == Qt::Checked))
-            vehicles.push_back(changed.id.device());
+    const bool checked = state == Qt::Checked, isMap = contents == Contents::Everything;
+    std::vector<DeviceId> told; // now checked, or no more
+    const auto check = [this, &told, isMap](Item& changed, Qt::CheckState next) {
+        if (!mayCheck(changed))
+            next = Qt::Unchecked;
+        const bool counts = isMap ? changed.isVehicle : changed.kind == DeviceNodeKind::Device;
+        if (counts && (changed.check == Qt::Checked) != (next == Qt::Checked))
+            told.push_back(changed.id.device());
         changed.check = next;
     };
     std::vector<int> below{item};
@@ -262,8 +305,8 @@ void DeviceModel::setChecked(int item, Qt::CheckState state)
     // Any row may look different now: one notice instead of perhaps 100,000.
     emit layoutAboutToBeChanged();
     emit layoutChanged();
-    if (!vehicles.empty())
-        emit vehiclesChecked(vehicles, checked);
+    if (!told.empty())
+        emit(this->*(isMap ? &DeviceModel::vehiclesChecked : &DeviceModel::devicesChecked))(told, checked);
 }
 
 // --- Questions ---
@@ -320,6 +363,19 @@ std::vector<VideoRequest> DeviceModel::videoChannels(const QModelIndex& index, b
     return channels;
 }
 
+std::vector<VideoRequest> DeviceModel::checkedDevices(const QModelIndex& index) const
+{
+    std::vector<VideoRequest> checked;
+    for (const int child : at(index).children) {
+        const Item& item = items[size_t(child)];
+        if (item.kind != DeviceNodeKind::Device)
+            std::ranges::move(checkedDevices(indexOf(child)), std::back_inserter(checked));
+        else if (const auto node = devices.GetNodeAt(item.position); node && item.check == Qt::Checked)
+            checked.push_back(node->device);
+    }
+    return checked;
+}
+
 // --- What views ask ---
 
 QModelIndex DeviceModel::indexOf(int item) const
@@ -352,6 +408,8 @@ int DeviceModel::rowCount(const QModelIndex& parent) const
 
 QString DeviceModel::text(const Item& item) const
 {
+    if (contents == Contents::DevicesToCheck || contents == Contents::Vehicles)
+        return item.name;
     if (item.kind < DeviceNodeKind::Device)
         return item.name + u" [%1/%2]"_s.arg(item.devicesOnLine).arg(item.devices);
     if (item.kind == DeviceNodeKind::Device && !item.onLine)
@@ -396,7 +454,8 @@ QVariant DeviceModel::data(const QModelIndex& index, int role) const
     case Qt::DecorationRole:
         return images.value(image(item));
     case Qt::CheckStateRole:
-        return contents == Contents::Everything ? item.check : QVariant();
+        return contents == Contents::Everything || contents == Contents::DevicesToCheck ? item.check
+                                                                                        : QVariant();
     case Qt::ForegroundRole:
         if (item.alarm)
             return QColor(Theme::alarmText);
@@ -410,7 +469,7 @@ QVariant DeviceModel::data(const QModelIndex& index, int role) const
 
 bool DeviceModel::setData(const QModelIndex& index, const QVariant& value, int role)
 {
-    if (role != Qt::CheckStateRole || !index.isValid())
+    if (role != Qt::CheckStateRole || !index.isValid() || !mayCheck(at(index)))
         return false;
     setChecked(int(index.internalId()), value.value<Qt::CheckState>());
     return true;
@@ -421,12 +480,16 @@ Qt::ItemFlags DeviceModel::flags(const QModelIndex& index) const
     if (!index.isValid())
         return {};
     const Item& item = at(index);
+    if (contents == Contents::DevicesToCheck)
+        return Qt::ItemIsEnabled | Qt::ItemIsSelectable |
+               (mayCheck(item) ? Qt::ItemIsUserCheckable : Qt::NoItemFlags);
     if (contents != Contents::Everything) // recordings are there of what is off line, too
         return Qt::ItemIsEnabled | Qt::ItemIsSelectable |
                (item.kind >= DeviceNodeKind::Device ? Qt::ItemIsDragEnabled : Qt::NoItemFlags);
     const bool isVideo = item.type == ChannelType::Video || item.type == ChannelType::SubStream;
+    const bool hasPlace = item.isVehicle || (item.position && isVideo && item.onLine); // to be dropped at
     return Qt::ItemIsEnabled | Qt::ItemIsSelectable | Qt::ItemIsUserCheckable |
-           (item.position && isVideo && item.onLine ? Qt::ItemIsDragEnabled : Qt::NoItemFlags);
+           (hasPlace ? Qt::ItemIsDragEnabled : Qt::NoItemFlags);
 }
 
 QMimeData* DeviceModel::mimeData(const QModelIndexList& indexes) const

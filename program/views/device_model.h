@@ -14,7 +14,7 @@
 /// on line, then those off line, each by the initials of its name. Every item has a check box, which takes
 /// those below it along. The model follows the device tree and the states of the devices by itself.
 ///
-/// It can also hold only what one kind of page has a use for, without check boxes and folders.
+/// It can also hold only what one kind of page has a use for, without folders.
 class DeviceModel : public QAbstractItemModel
 {
     Q_OBJECT
@@ -23,8 +23,10 @@ public:
     enum class Contents
     {
         Everything,
-        Devices, ///< without their channels
-        Cameras  ///< of the channels only these
+        Devices,        ///< without their channels and check boxes
+        DevicesToCheck, ///< the same with check boxes, which only devices on line may have checked
+        Vehicles,       ///< of the devices only these, without check boxes
+        Cameras         ///< of the channels only these, without check boxes
     };
     DeviceModel(const CManageList& devices, const DeviceTree& tree, const EventDispatcher& events,
                 Contents contents = Contents::Everything);
@@ -44,6 +46,8 @@ public:
     bool hasVehicleBelow(const QModelIndex& index) const;
     /// The video channels below an item, in the device's order.
     std::vector<VideoRequest> videoChannels(const QModelIndex& index, bool checkedOnly = false) const;
+    /// The checked devices below an item, in the order of the tree.
+    std::vector<VideoRequest> checkedDevices(const QModelIndex& index = {}) const;
 
     /// Shows that a device has an alarm, and also its channel if one is given.
     void setAlarm(const DeviceId& device, const DeviceId& channel, bool alarm);
@@ -62,6 +66,9 @@ public:
 signals:
     /// The operator chose to see these vehicles on the map, or no more.
     void vehiclesChecked(const std::vector<DeviceId>& vehicles, bool checked);
+    /// Of DevicesToCheck: the operator checked or cleared these, or they came on line in an area that is
+    /// checked. An area stays checked while its devices are off line; nothing tells of those that go.
+    void devicesChecked(const std::vector<DeviceId>& devices, bool checked);
 
 private:
     struct Item
@@ -95,6 +102,8 @@ private:
     void setState(const std::vector<DEVICE_NODE>& nodes);
     void setAllOffLine();
     void setChecked(int item, Qt::CheckState state);
+    bool mayCheck(const Item& item) const;
+    void clearOffLine(int device);
 
     const Item& at(const QModelIndex& index) const { return items[index.isValid() ? index.internalId() : 0]; }
     QModelIndex indexOf(int item) const;

@@ -1,7 +1,6 @@
 #include "program/views/device_tree_view.h"
 
 #include <QHelpEvent>
-#include <QScrollBar>
 #include <QStyledItemDelegate>
 #include <QToolTip>
 
@@ -62,6 +61,8 @@ DeviceTreeView::DeviceTreeView(CDunmarrowApp& app, DeviceModel::Contents content
     emptyNote = new EmptyNote(this, u"Empty_Vehicle.png"_s);
     connect(&model, &DeviceModel::modelAboutToBeReset, this, [this] { keepPlace(); });
     connect(&model, &DeviceModel::modelReset, this, [this] { restorePlace(); });
+    if (contents == DeviceModel::Contents::DevicesToCheck)
+        connect(&app.deviceTree, &DeviceTree::loaded, this, &DeviceTreeView::CheckAgain);
     expand(model.index(0, 0));
     ReloadTexts();
 }
@@ -70,6 +71,12 @@ void DeviceTreeView::ReloadTexts()
 {
     emptyNote->setTexts(LoadText(22), {});
     viewport()->update();
+}
+
+void DeviceTreeView::ResetContent()
+{
+    model.rebuild();
+    checkedItems.clear();
 }
 
 void DeviceTreeView::select(const DeviceId& id)
@@ -82,27 +89,30 @@ void DeviceTreeView::select(const DeviceId& id)
 
 void DeviceTreeView::keepPlace()
 {
-    keepExpanded({});
-    currentItem = model.id(currentIndex());
-    scrolled = verticalScrollBar()->value();
+    place.keep(*this, model);
+    keepChecked({});
 }
 
-void DeviceTreeView::keepExpanded(const QModelIndex& parent)
+void DeviceTreeView::keepChecked(const QModelIndex& parent)
 {
     for (int row = 0; row < model.rowCount(parent); ++row) {
-        if (const QModelIndex index = model.index(row, 0, parent); isExpanded(index)) {
-            expandedItems.push_back(model.id(index));
-            keepExpanded(index);
-        }
+        const QModelIndex index = model.index(row, 0, parent);
+        const auto state = index.data(Qt::CheckStateRole).value<Qt::CheckState>();
+        if (state == Qt::Checked)
+            checkedItems.push_back(model.id(index));
+        else if (state == Qt::PartiallyChecked)
+            keepChecked(index);
     }
 }
 
-void DeviceTreeView::restorePlace()
+void DeviceTreeView::CheckAgain()
 {
-    expand(model.index(0, 0));
-    for (const DeviceId& id : std::exchange(expandedItems, {}))
-        expand(model.find(id));
-    select(currentItem);
-    executeDelayedItemsLayout();
-    verticalScrollBar()->setValue(scrolled);
+    checkingAgain = true;
+    for (const DeviceId& id : std::exchange(checkedItems, {})) {
+        if (const QModelIndex index = model.find(id); index.isValid())
+            model.setData(index, Qt::Checked, Qt::CheckStateRole);
+        else if (!app.deviceTree.isComplete())
+            checkedItems.push_back(id); // for when the rest comes
+    }
+    checkingAgain = false;
 }

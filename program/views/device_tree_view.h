@@ -4,6 +4,7 @@
 
 #include "program/state/dunmarrow_app.h"
 #include "program/views/device_model.h"
+#include "program/views/tree_place.h"
 
 class EmptyNote;
 
@@ -20,20 +21,27 @@ public:
     /// Selects a device or channel and brings it into view; one that the tree lacks changes nothing.
     void select(const DeviceId& id);
 
+    /// After the devices were loaded anew: what was checked before is checked, and told of, once more.
+    void CheckAgain();
+
     void ReloadTexts();
+    /// The user signed out.
+    void ResetContent();
 
 protected:
     virtual void keepPlace();
-    virtual void restorePlace();
+    virtual void restorePlace() { place.restore(*this, model); }
+    /// Check boxes change now because the tree was loaded anew, not by the operator.
+    bool isCheckingAgain() const { return checkingAgain; }
 
     CDunmarrowApp& app;
     DeviceModel model;
 
 private:
-    void keepExpanded(const QModelIndex& parent);
+    void keepChecked(const QModelIndex& parent);
 
     EmptyNote* emptyNote;
-    std::vector<DeviceId> expandedItems;
-    DeviceId currentItem;
-    int scrolled = 0;
+    TreePlace<DeviceModel> place;
+    std::vector<DeviceId> checkedItems; ///< without those below them, until they are checked again
+    bool checkingAgain = false;
 };

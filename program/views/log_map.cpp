@@ -3,10 +3,9 @@
 #include "mappage/tamsel.h"
 #include "program/controls/texts.h"
 
-CDlgLogMap::CDlgLogMap(QWidget* parent) : CCuDialog(parent), map(GisCreateSorvan(this))
+CDlgLogMap::CDlgLogMap(QWidget* parent) : CCuDialog(parent)
 {
     resize(760, 560);
-    GisSetSorvanOpction(map, {});
     ReloadTexts();
 }
 
@@ -33,6 +32,15 @@ void CDlgLogMap::showClicked(const LogPosition& place, bool twice)
     }
     if (isVisible())
         ShowPosition(place);
+}
+
+void CDlgLogMap::showEvent(QShowEvent* event)
+{
+    if (!map) {
+        map = GisCreateSorvan(this);
+        GisSetSorvanOpction(map, {});
+    }
+    CCuDialog::showEvent(event);
 }
 
 void CDlgLogMap::resizeEvent(QResizeEvent*)

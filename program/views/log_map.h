@@ -22,9 +22,10 @@ public:
     void ResetContent() override { close(); }
 
 protected:
+    void showEvent(QShowEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
     void closeEvent(QCloseEvent* event) override;
 
 private:
-    CGisMapPage* map;
+    CGisMapPage* map = nullptr; ///< made when it is first shown
 };

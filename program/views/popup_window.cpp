@@ -3,22 +3,42 @@
 #include <QApplication>
 #include <QScreen>
 
+/// Over its parent, as far as the screen lets it.
+static void centre(QWidget& window)
+{
+    if (window.isVisible())
+        return;
+    const QRect free = window.screen()->availableGeometry();
+    window.resize(window.size().boundedTo(free.size()));
+    QRect place = window.rect();
+    const QWidget* parent = window.parentWidget();
+    place.moveCenter(parent ? parent->window()->geometry().center() : free.center());
+    place.moveLeft(std::clamp(place.left(), free.left(), free.right() + 1 - place.width()));
+    place.moveTop(std::clamp(place.top(), free.top(), free.bottom() + 1 - place.height()));
+    window.move(place.topLeft());
+}
+
+void showCentred(QWidget& window)
+{
+    centre(window);
+    window.setWindowState(window.windowState() & ~Qt::WindowMinimized);
+    window.show();
+    window.raise();
+    window.activateWindow();
+}
+
+void PopupWindow::appear()
+{
+    centre(*this);
+    setAttribute(Qt::WA_ShowWithoutActivating);
+    show();
+    setAttribute(Qt::WA_ShowWithoutActivating, false);
+}
+
 void PopupWindow::present()
 {
     closeAllExcept(this);
-    if (!isVisible()) {
-        const QRect free = screen()->availableGeometry();
-        resize(size().boundedTo(free.size()));
-        QRect place = rect();
-        place.moveCenter(parentWidget() ? parentWidget()->window()->geometry().center() : free.center());
-        place.moveLeft(std::clamp(place.left(), free.left(), free.right() + 1 - place.width()));
-        place.moveTop(std::clamp(place.top(), free.top(), free.bottom() + 1 - place.height()));
-        move(place.topLeft());
-    }
-    setWindowState(windowState() & ~Qt::WindowMinimized);
-    show();
-    raise();
-    activateWindow();
+    showCentred(*this);
 }
 
 void PopupWindow::closeAllExcept(const PopupWindow* kept)

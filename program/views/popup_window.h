@@ -2,6 +2,9 @@
 
 #include "program/controls/cu_dialog.h"
 
+/// Shows a window in front, centred over its parent when it was not open yet.
+void showCentred(QWidget& window);
+
 /// A window beside the main one. One of them is open at a time.
 class PopupWindow : public CCuDialog
 {
@@ -13,5 +16,7 @@ public:
     /// Closes the others, as far as they agree, and shows this one in front, centred over its parent when it
     /// was not open yet.
     void present();
+    /// Shows this one beside the others and leaves the keyboard where it is: nobody asked for it.
+    void appear();
     static void closeAllExcept(const PopupWindow* kept);
 };

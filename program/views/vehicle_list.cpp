@@ -105,6 +105,49 @@ void VehicleList::changed(int row)
     emit dataChanged(index(row, 0), index(row, columnCount() - 1));
 }
 
+// --- For other lists ---
+
+VehicleList::SearchRow VehicleList::searchRow(int row) const
+{
+    SearchRow shown{rows[size_t(row)].id, {}};
+    for (int column = Name; column < columnCount(); ++column) {
+        if (!hasAddresses || field(column) != Position)
+            shown.texts.append(text(row, field(column)));
+    }
+    return shown;
+}
+
+std::vector<VehicleList::SearchRow>
+VehicleList::FillVehicleList(const std::vector<VideoRequest>& vehicles) const
+{
+    std::vector<SearchRow> found;
+    for (const VideoRequest& vehicle : vehicles) {
+        const QModelIndex index = find(vehicle.PUID);
+        found.push_back(index.isValid() ? searchRow(index.row())
+                                        : SearchRow{vehicle.PUID.device(), {vehicle.PUName}});
+    }
+    return found;
+}
+
+std::vector<VehicleList::SearchRow>
+VehicleList::search(const std::function<bool(const PuGpsInfo_t& place)>& isMeant) const
+{
+    std::vector<SearchRow> found;
+    for (int row = 0; row < rowCount(); ++row) {
+        if (const PuGpsInfo_t& place = rows[size_t(row)].pin.gps; place.time != 0 && isMeant(place))
+            found.push_back(searchRow(row));
+    }
+    return found;
+}
+
+std::array<QString, 3> VehicleList::GetVehicleLockText(const DeviceId& vehicle) const
+{
+    const QModelIndex index = find(vehicle);
+    if (!index.isValid())
+        return {};
+    return {text(index.row(), Driver), text(index.row(), Phone), text(index.row(), Plate)};
+}
+
 // --- What views ask ---
 
 int VehicleList::rowCount(const QModelIndex& parent) const

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <array>
+#include <functional>
 #include <unordered_map>
 #include <vector>
 
@@ -8,6 +10,7 @@
 
 #include "program/controls/sort_list.h"
 #include "support/records/car_pin.h"
+#include "support/records/device_node.h"
 
 /// One of the eight directions of the compass.
 QString headingText(float degrees);
@@ -32,6 +35,19 @@ public:
     void setOnLine(const DeviceId& vehicle, bool onLine);
     void setAllOffLine();
     void setAlarm(const DeviceId& vehicle, bool alarm);
+
+    /// A vehicle with what lists of vehicles show of it: text 1072 without the number.
+    struct SearchRow
+    {
+        DeviceId vehicle;
+        QStringList texts;
+    };
+    /// The rows of these vehicles. Of one that is not listed only its name is known.
+    std::vector<SearchRow> FillVehicleList(const std::vector<VideoRequest>& vehicles) const;
+    /// Those whose last place is one of these.
+    std::vector<SearchRow> search(const std::function<bool(const PuGpsInfo_t& place)>& isMeant) const;
+    /// Driver, telephone and plate.
+    std::array<QString, 3> GetVehicleLockText(const DeviceId& vehicle) const;
 
     QModelIndex find(const DeviceId& vehicle) const;
     const DeviceId& vehicle(const QModelIndex& index) const { return rows.at(size_t(index.row())).id; }
@@ -70,6 +86,7 @@ private:
     Field field(int column) const;
     static int alignment(Field field);
     QString text(int row, Field field) const;
+    SearchRow searchRow(int row) const;
     void changed(int row);
 
     const QList<QIcon> images;

@@ -3,17 +3,27 @@
 #include <atomic>
 
 #include <QCoreApplication>
+#include <QDeadlineTimer>
 #include <QThreadPool>
 
 namespace {
+QThreadPool& makePool(int threads)
+{
+    auto* made = new QThreadPool;
+    made->setMaxThreadCount(threads);
+    return *made;
+}
+
+// Never destroyed: a request still waiting for a server at the end of the program ends with the process.
 QThreadPool& backgroundPool()
 {
-    // Never destroyed: a request still waiting for a server at the end of the program ends with the process.
-    static QThreadPool& pool = *[] {
-        auto* made = new QThreadPool;
-        made->setMaxThreadCount(32);
-        return made;
-    }();
+    static QThreadPool& pool = makePool(32);
+    return pool;
+}
+
+QThreadPool& urgentPool()
+{
+    static QThreadPool& pool = makePool(INT_MAX);
     return pool;
 }
 
@@ -38,9 +48,16 @@ void runInBackground(std::function<void()> work)
     backgroundPool().start(handedOver(std::move(work)));
 }
 
+void runAtOnce(std::function<void()> work)
+{
+    urgentPool().start(handedOver(std::move(work)));
+}
+
 bool waitForBackground(std::chrono::milliseconds longest)
 {
-    return backgroundPool().waitForDone(int(longest.count()));
+    const QDeadlineTimer deadline(longest);
+    return backgroundPool().waitForDone(int(longest.count())) &&
+           urgentPool().waitForDone(int(deadline.remainingTime()));
 }
 
 void callOnGuiThread(std::function<void()> call)

@@ -8,7 +8,9 @@
 
 /// Runs work on a pool of threads kept for requests that may wait for a server.
 BASE_EXPORT void runInBackground(std::function<void()> work);
-/// For the end of the program: waits until all of it is done; false when it takes longer than this.
+/// The same for what must not wait until others are done. It gets a thread at once, so use it sparingly.
+BASE_EXPORT void runAtOnce(std::function<void()> work);
+/// For the end of the program: waits until all of both is done; false when it takes longer than this.
 BASE_EXPORT bool waitForBackground(std::chrono::milliseconds longest);
 /// Runs a call on the GUI thread, after the events already waiting there.
 BASE_EXPORT void callOnGuiThread(std::function<void()> call);

@@ -1,3 +1,4 @@
+#include <QImage>
 #include <QRect>
 
 #include "tests/demo/office.h"
@@ -94,6 +95,7 @@ private slots:
     void turnsUntilItIsStopped();
     void obeysOnlyWhoMaySteer();
     void picturesFollowCommands();
+    void photographsShowWhatItSaw();
     void raisesTheAlarmAboveItsLimit();
 };
 
@@ -184,6 +186,31 @@ void LiveCamerasTest::picturesFollowCommands()
     const double dusk = exit.light(sky);
     office.steer(depot, "ControlPTZ", "&videoId=2&ptzlevel=1&ptzId=2&speed=100&cmd=TDPL&param=0&guType=0");
     QVERIFY(exit.sees([&] { return std::abs(exit.light(sky) - dusk) > 8; }));
+}
+
+void LiveCamerasTest::photographsShowWhatItSaw()
+{
+    const Office office;
+    const int depot = int(office.platform.devices().size()) - 1;
+    const QByteArray camera = office.platform.devices().back().camera(2).toLatin1();
+    const auto control = [&](const QByteArray& preset) {
+        office.steer(depot, "ControlPTZ",
+                     "&videoId=2&ptzlevel=1&ptzId=2&speed=0&cmd=GOTO_PRESET&param=" + preset + "&guType=0");
+    };
+    control("3"); // towards the pumps
+    QTRY_COMPARE(office.platform.cameraView(QString::fromLatin1(camera)).width(), 400);
+    QVERIFY(office.get(depot, "RemoteRetCapPic", "&videoId=2&guType=0&VodServerID=1").contains(">OK<"));
+    control("1");
+    PlainClient storage(office.platform, 4);
+    QVERIFY(storage
+                .post("VodPictureReq", "SessionID=" + office.admin.session +
+                                           "&DomainID=449900&SourceKind=1&Source=1&VodDomainID=449900&GUID=" +
+                                           camera + "&After=")
+                .contains("code=\"0\""));
+    const QImage picture = QImage::fromData(storage.receiveFrame().sliced(VxFrameHeader::Size), "JPEG");
+    QCOMPARE(picture.size(), QSize(640, 360));
+    const QColor pump = picture.pixelColor(584, 180);
+    QVERIFY(pump.red() > 150 && pump.green() < 90);
 }
 
 void LiveCamerasTest::raisesTheAlarmAboveItsLimit()

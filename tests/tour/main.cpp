@@ -31,17 +31,19 @@ void watchLog(QtMsgType type, const QMessageLogContext&, const QString& text)
         ++failures;
 }
 
-/// Written by the maker of an edition, never by the program.
-bool chooseEdition(int clientMode)
+/// Written by hand, never by the program: the edition, and the password of the firmware server.
+bool fillSettings(int clientMode)
 {
     const QString path = Folders::settings() + "/SysConfig.xml"_L1;
     QFile file(path);
     std::optional<XmlElement> document =
         file.open(QIODevice::ReadOnly) ? parseXml(file.readAll()) : std::nullopt;
     XmlElement* company = document ? document->find(u"Company") : nullptr;
-    if (!company)
+    XmlElement* password = document ? document->find(u"FirmwarePassword") : nullptr;
+    if (!company || !password)
         return false;
     company->setAttribute(u"type"_s, QString::number(clientMode));
+    password->text = QLatin1String(DemoPlatform::Password);
     return writeFile(path, writeXml(*document));
 }
 
@@ -57,7 +59,7 @@ bool remember(quint16 port, bool withLocks = false)
     const QString places =
         u"<WebServices><Service name='PlaceSearch' servers='http://127.0.0.1:%1'/></WebServices>"_s.arg(
             port + mapServer);
-    return WriteSysConfig(settings) && chooseEdition(withLocks ? ClientMode::Locks : ClientMode::Ordinary) &&
+    return WriteSysConfig(settings) && fillSettings(withLocks ? ClientMode::Locks : ClientMode::Ordinary) &&
            writeFile(Folders::settings() + "/WebServices.xml"_L1, places.toUtf8()) &&
            users.remember(u"127.0.0.1"_s, port, u"admin"_s, QLatin1String(DemoPlatform::Password));
 }
@@ -87,10 +89,15 @@ void visitEverything(Tour& tour, const QStringList& names)
         tour.signIn();
         visit(stops);
         visit(livePageStops);
+        visit(fleetStops);
+        visit(vehicleStops);
         visit(mapToolStops);
         visit(settingsStops);
+        visit(deviceStops);
+        visit(steeringStops);
         visit(playbackStops);
         visit(mapStoreStops);
+        visit(mapEditStops);
         visit(libraryStops);
         tour.app.SwitchUser();
     }
@@ -122,7 +129,7 @@ int main(int argc, char* argv[])
     std::optional<DemoPlatform> platform;
     if (!signsInOnly) {
         home.emplace();
-        platform.emplace(DemoOptions{.vehicles = 60, .lively = true});
+        platform.emplace(DemoOptions{.vehicles = 60, .lively = true, .firmwareServer = true});
         remember(platform->port());
     }
 

@@ -2,6 +2,7 @@
 
 #include <QComboBox>
 #include <QPushButton>
+#include <QTabWidget>
 #include <QTest>
 #include <QTreeWidget>
 
@@ -14,7 +15,9 @@
 #include "program/controls/list_ctrl_ex.h"
 #include "program/controls/png_button.h"
 #include "program/controls/texts.h"
+#include "program/devconfig/device_update.h"
 #include "program/pages.h"
+#include "program/views/device_tree_view.h"
 #include "program/views/log_map.h"
 #include "program/views/show_area.h"
 #include "tests/tour/tour.h"
@@ -72,6 +75,63 @@ void pictureOfLogMap(const Tour& tour, CPageLocalParam* window)
     map->close();
 }
 
+/// Upgrades the vehicles of one type, beside those that are not meant.
+void pictureOfFirmware(const Tour& tour, CPageLocalParam* window)
+{
+    const SettingsPage* page = open(window, 480);
+    tour.picture(u"settings-firmware-empty"_s, window);
+    DeviceModel& devices = page->findChild<DeviceTreeView*>()->devices();
+    devices.setData(devices.index(0, 0), Qt::Checked, Qt::CheckStateRole);
+    const auto choose = [&](int box, int entry) {
+        QComboBox* combo = page->findChildren<QComboBox*>()[box];
+        tour.waitFor("firmware", [&] { return combo->count() > entry; });
+        combo->setCurrentIndex(entry);
+        emit combo->activated(entry);
+    };
+    choose(0, 1);
+    choose(1, 3);
+    UpgradeList* list = nullptr;
+    for (const auto view : page->findChildren<QTreeView*>()) {
+        if (const auto model = qobject_cast<UpgradeList*>(view->model()))
+            list = model;
+    }
+    const auto isSomewhere = [list](UpgradeStep step) {
+        for (int row = 0; row < list->rowCount({}); ++row) {
+            if (list->at(row).step == step)
+                return true;
+        }
+        return false;
+    };
+    tour.waitFor("versions", [&] { return !isSomewhere(UpgradeStep::Querying); });
+    buttons(page, 595)[0]->click();
+    tour.waitFor("an upgrade", [&] { return isSomewhere(UpgradeStep::Upgrading); });
+    QTest::qWait(3000);
+    tour.picture(u"settings-firmware"_s, window);
+    for (int row = 0; row < list->rowCount({}); ++row)
+        list->cancel(row);
+    tour.waitFor("its end", [&] { return !isSomewhere(UpgradeStep::Upgrading); });
+}
+
+/// The terminal of the first vehicle on line, with each of its tabs.
+void pictureOfTerminal(const Tour& tour, CPageLocalParam* window, const QString& name)
+{
+    const SettingsPage* page = open(window, 481);
+    auto tree = page->findChild<DeviceTreeView*>();
+    for (const VideoRequest& device : tour.app.devices.GetVideoRequests(true)) {
+        if (!device.isVehicle())
+            continue;
+        tree->select(device.GUID);
+        emit tree->clicked(tree->currentIndex());
+        break;
+    }
+    auto tabs = page->findChild<QTabWidget*>();
+    tour.waitFor("a terminal", [tabs] { return tabs->isVisible(); });
+    for (int tab = 0; tab < tabs->count(); ++tab) {
+        tabs->setCurrentIndex(tab);
+        tour.picture(name + u'-' + QString::number(tab + 1), window);
+    }
+}
+
 void settings(Tour& tour)
 {
     tour.waitFor("the fleet", [&tour] { return !tour.app.deviceTree.nodes().empty(); });
@@ -92,6 +152,8 @@ void settings(Tour& tour)
     pictureOfLog(tour, window, 477, u"settings-login-log"_s);
     pictureOfLog(tour, window, 478, u"settings-alarm-log"_s);
     pictureOfLogMap(tour, window);
+    pictureOfFirmware(tour, window);
+    pictureOfTerminal(tour, window, u"settings-terminal"_s);
     tour.pictureOfPopup(u"settings-area"_s, [&] { CDlgShowArea(tour.app, {}, window).exec(); });
     window->close();
 }
@@ -114,6 +176,7 @@ void lockSettings(Tour& tour)
                 vehicle->setCurrentIndex(vehicle->findText(device.PUName));
         }
         pictureOfLog(tour, &window, 485, u"settings-lock-log"_s);
+        pictureOfTerminal(tour, &window, u"settings-terminal-locks"_s);
         window.close();
     }
     tour.app.settings.clientMode = mode;

@@ -62,8 +62,13 @@ extern const std::vector<Stop> loginStops;
 /// What there is to see once the operator is signed in. Each begins at the main window.
 extern const std::vector<Stop> stops;
 extern const std::vector<Stop> livePageStops;
+extern const std::vector<Stop> fleetStops;
+extern const std::vector<Stop> vehicleStops;
 extern const std::vector<Stop> mapToolStops;
 extern const std::vector<Stop> settingsStops;
+extern const std::vector<Stop> deviceStops;
+extern const std::vector<Stop> steeringStops;
 extern const std::vector<Stop> playbackStops;
 extern const std::vector<Stop> mapStoreStops;
+extern const std::vector<Stop> mapEditStops;
 extern const std::vector<Stop> libraryStops;

@@ -233,6 +233,8 @@ public:
     virtual void OnMapToolReset();
     /// What CGeoLayer::Open wanted to show is there, or why not. The map is not redrawn by itself.
     virtual void OnLayerOpen(CGeoLayer& /*layer*/, const QString& /*error*/) {}
+    /// The store of a layer has refused what was drawn, moved or reshaped.
+    virtual void OnEditRefused(CGeoLayer& /*layer*/, const QString& /*reason*/) {}
     virtual void OnFeatureAdd(int /*id*/, CGeoLayer& /*layer*/) {}
     virtual void OnFeatureRemove(int /*id*/, CGeoLayer& /*layer*/) {}
     virtual void OnFeatureSelect(int /*id*/, CGeoLayer& /*layer*/) {}

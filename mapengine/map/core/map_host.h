@@ -2,6 +2,8 @@
 
 #include <chrono>
 
+#include <QPoint>
+
 #include "mapengine/map/export.h"
 
 class QCursor;

@@ -180,9 +180,15 @@ std::unique_ptr<CGeoCommand> CGeoVectLayer::AddDrawn(std::unique_ptr<CFeature> f
         [this](const PointD& point) { return GetGeoMap().GetSnapManager().PlaceIn(*this, point); });
     if (AddFeature(*feature))
         return std::make_unique<CGeoInsertCommand>(*this, feature->GetGraphID());
-    if (provider)
-        TellError(provider->GetError());
+    refused(provider ? provider->GetError() : QString());
     return nullptr;
+}
+
+/// Tells why an edit of the operator's was not made.
+void CGeoVectLayer::refused(const QString& reason)
+{
+    TellError(reason);
+    GetGeoMap().OnEditRefused(*this, reason);
 }
 
 std::vector<std::unique_ptr<CFeature>> CGeoVectLayer::CopySelected() const
@@ -197,15 +203,18 @@ std::vector<std::unique_ptr<CFeature>> CGeoVectLayer::CopySelected() const
 void CGeoVectLayer::MoveSelected(const PointD& from, const PointD& to, CGeoBatchCommand& step)
 {
     const CSnapManager& snapping = GetGeoMap().GetSnapManager();
+    std::optional<QString> reason; // why some were not moved
     const PointD start = snapping.PlaceIn(*this, from), end = snapping.PlaceIn(*this, to);
     for (const std::unique_ptr<CFeature>& before : CopySelected()) {
         const std::unique_ptr<CFeature> moved = before->Clone();
         moved->Move(start, end);
         if (UpdateFeature(*moved))
             step.AddCmd(std::make_unique<CGeoMoveCommand>(*this, *before, start, end));
-        else
-            TellError(provider->GetError());
+        else if (!reason)
+            reason = provider->GetError();
     }
+    if (reason)
+        refused(*reason);
 }
 
 std::unique_ptr<CGeoCommand> CGeoVectLayer::MoveVertex(int feature, int vertex, const PointD& from,
@@ -220,7 +229,7 @@ std::unique_ptr<CGeoCommand> CGeoVectLayer::MoveVertex(int feature, int vertex, 
         return nullptr;
     if (UpdateFeature(*after))
         return std::make_unique<CGeoUpdateFeatureCommand>(*this, *after, *before);
-    TellError(provider->GetError());
+    refused(provider->GetError());
     return nullptr;
 }
 

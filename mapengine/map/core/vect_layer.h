@@ -100,6 +100,7 @@ public:
     bool CanFeaturePicked(const CFeature& feature, const QPoint& pixel) const override;
 
 private:
+    void refused(const QString& reason);
     struct Reach;
     std::optional<Reach> reachOf(const CFeature& feature, double distance, MapUnit unit) const;
     RectB around(const QPointF& pixel, double tolerance) const;

@@ -27,7 +27,7 @@ struct DatasetQuery
     std::optional<std::vector<int>> ids;
     std::optional<QStringList> fields; ///< all without
     QString condition;
-    QString sql; ///< instead of all that
+    QString sql;        ///< instead of all that
     QString newColumns; ///< the statement inserts a row: columns of it to be told, such as its id
     bool withShapes = true;
 };
@@ -64,6 +64,9 @@ public:
 
     virtual DatasetInfo Describe() = 0;
     virtual void Find(const DatasetQuery& query, IRowSink& sink) = 0;
+    /// Another text after anything that may change what a query finds, whoever has done it. Empty where the
+    /// store cannot say.
+    virtual QString GetState() { return {}; }
     /// After a lost connection. False while the store cannot be reached.
     virtual bool Reconnect() { return false; }
 
@@ -76,8 +79,8 @@ public:
 
     /// Returns its id, which is a new one for -1.
     virtual int Insert(const CFeature& feature, const std::vector<FieldAttrib>& values) = 0;
-    /// All of them, under new ids; throws when one is refused. All have values for the same attributes. False where
-    /// they must be inserted one by one.
+    /// All of them, under new ids; throws when one is refused. All have values for the same attributes. False
+    /// where they must be inserted one by one.
     virtual bool InsertMany(const std::vector<NewFeature>& /*features*/) { return false; }
     virtual void InsertRecord(const std::vector<FieldAttrib>& values) = 0;
     virtual void Update(const CFeature& feature) = 0;

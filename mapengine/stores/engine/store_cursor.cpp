@@ -7,6 +7,8 @@ using namespace std::chrono_literals;
 
 /// Rows go over in batches, so that both threads seldom meet.
 static constexpr size_t batchSize = 256;
+/// More rows than that are read again rather than kept.
+static constexpr size_t mostKept = 200000;
 
 /// What the store's thread has found, for the cursor to see.
 class StoreCursor::Results : public IRowSink
@@ -31,6 +33,8 @@ public:
     }
     bool Add(FoundRow row) override
     {
+        if (row.feature)
+            row.feature->GetEnvelope(); // which is computed only once: two threads may ask for it later
         if (!filter || (row.feature && filter->Matches(*row.feature)))
             found.push_back(std::move(row));
         if (++seen % batchSize)
@@ -49,7 +53,20 @@ public:
         begun = done = true;
         changed.notify_all();
     }
-    bool IsEmpty() const { return found.empty() && published == 0; }
+    bool IsEmpty() const { return found.empty() && rows.empty(); }
+    /// Takes the rows of a finished search that lie in a box.
+    void TakeOver(std::shared_ptr<const Results> source, const RectB& box)
+    {
+        const std::lock_guard lock(mutex);
+        fields = source->fields;
+        for (const FoundRow* row : source->rows) {
+            if (row->feature && row->feature->GetEnvelope().Intersect(box))
+                rows.push_back(row);
+        }
+        owner = std::move(source);
+        begun = done = true;
+        changed.notify_all();
+    }
 
     StoreThread::Task* task;
 
@@ -57,8 +74,7 @@ public:
 
     std::mutex mutex;
     std::condition_variable changed;
-    std::deque<std::vector<FoundRow>> batches; ///< stay where they are
-    size_t published = 0;
+    std::vector<const FoundRow*> rows; ///< found so far
     CGeoFeildList fields;
     QString error;
     bool begun = false;
@@ -70,8 +86,9 @@ private:
         if (found.empty())
             return;
         const std::lock_guard lock(mutex);
-        published += found.size();
         batches.push_back(std::exchange(found, {}));
+        for (const FoundRow& row : batches.back())
+            rows.push_back(&row);
         changed.notify_all();
     }
     /// As the ids were given.
@@ -87,8 +104,31 @@ private:
     std::optional<CSpatialFilter> filter;
     std::optional<std::vector<int>> order;
     std::vector<FoundRow> found;
+    std::deque<std::vector<FoundRow>> batches; ///< the rows themselves
+    std::shared_ptr<const Results> owner;      ///< of those that were taken over
     size_t seen = 0;
 };
+
+/// Finds what is asked for, in what was read before if that is still true.
+static void find(IDataset& dataset, const StoreCursor::Request& request, auto& results)
+{
+    const DatasetQuery& query = request.query;
+    const bool keeps = request.kept && query.box && !request.shape;
+    const QString state = keeps ? dataset.GetState() : QString();
+    if (state.isEmpty()) {
+        dataset.Find(query, *results);
+        return results->End({});
+    }
+    StoreCursor::Kept& kept = *request.kept;
+    if (kept.results && kept.state == state && kept.query.box->ContainRect(*query.box) &&
+        kept.query.fields == query.fields && kept.query.condition == query.condition)
+        return results->TakeOver(kept.results, *query.box);
+    kept = {};
+    dataset.Find(query, *results);
+    results->End({});
+    if (!results->task->IsDropped() && results->rows.size() <= mostKept)
+        kept = {query, state, results};
+}
 
 StoreCursor::StoreCursor(std::shared_ptr<StoreThread> ownThread, std::shared_ptr<IDataset> dataset,
                          Request request, bool patient)
@@ -98,8 +138,7 @@ StoreCursor::StoreCursor(std::shared_ptr<StoreThread> ownThread, std::shared_ptr
         results->task = &task;
         while (true) {
             try {
-                dataset->Find(request.query, *results);
-                results->End({});
+                find(*dataset, request, results);
                 return true;
             } catch (const StoreError& error) {
                 if (task.IsDropped())
@@ -128,28 +167,21 @@ bool StoreCursor::IsReady() const
     if (next < rows.size())
         return true;
     const std::lock_guard lock(results->mutex);
-    return results->done || results->published > rows.size();
+    return results->done || results->rows.size() > rows.size();
 }
 
 bool StoreCursor::step()
 {
     if (next >= rows.size()) {
         std::unique_lock lock(results->mutex);
-        const auto ready = [this] { return results->done || results->published > rows.size(); };
+        const auto ready = [this] { return results->done || results->rows.size() > rows.size(); };
         if (patient)
             results->changed.wait(lock, ready);
         else if (!ready() && (thread->IsSilent() || !results->changed.wait_for(lock, longestWait, ready))) {
             thread->SetSilent();
             results->error = u"the store does not answer"_s;
         }
-        size_t before = 0;
-        for (const auto& batch : results->batches) {
-            if (before == rows.size()) {
-                for (const FoundRow& row : batch)
-                    rows.push_back(&row);
-            }
-            before += batch.size();
-        }
+        rows.insert(rows.end(), results->rows.begin() + qsizetype(rows.size()), results->rows.end());
     }
     next = std::min(next + 1, rows.size() + 1);
     return next <= rows.size();

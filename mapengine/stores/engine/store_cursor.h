@@ -3,16 +3,27 @@
 #include "mapengine/stores/engine/dataset.h"
 #include "mapengine/stores/engine/store_thread.h"
 
-/// Runs a query on its store's thread, which keeps asking while the store cannot be reached, and walks the rows
-/// that have come so far.
+/// Runs a query on its store's thread, which keeps asking while the store cannot be reached, and walks the
+/// rows that have come so far.
 class StoreCursor : public IVisitor
 {
+    class Results;
+
 public:
+    /// What the last search by place has read: maps are often drawn anew while nothing has changed. Belongs
+    /// to the store's thread.
+    struct Kept
+    {
+        DatasetQuery query;
+        QString state;
+        std::shared_ptr<const Results> results;
+    };
     struct Request
     {
         DatasetQuery query;
         std::shared_ptr<const CFeature> shape; ///< only rows that lie to it as asked
         SearchTypeConstants relation{};
+        std::shared_ptr<Kept> kept; ///< without it nothing is kept
     };
 
     StoreCursor(std::shared_ptr<StoreThread> thread, std::shared_ptr<IDataset> dataset, Request request,
@@ -30,8 +41,6 @@ public:
     QVariant GetFeildValue(int index) const override;
 
 private:
-    class Results;
-
     bool step();
     const FoundRow* current() const { return next == 0 || next > rows.size() ? nullptr : rows[next - 1]; }
 

@@ -230,6 +230,7 @@ CGeoDataSets StoreProvider::QueryDataByBound(const RectB& box, const std::option
                                              const QString& condition)
 {
     StoreCursor::Request request;
+    request.kept = kept;
     request.query.box = box;
     request.query.condition = condition;
     if (fields) {

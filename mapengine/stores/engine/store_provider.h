@@ -68,6 +68,7 @@ private:
 
     std::shared_ptr<StoreThread> thread;
     std::shared_ptr<IDataset> dataset;
+    const std::shared_ptr<StoreCursor::Kept> kept = std::make_shared<StoreCursor::Kept>();
     DatasetInfo info;
     std::unique_ptr<CProjection> projection;
     QString error;

@@ -348,6 +348,13 @@ void OgrDataset::Find(const DatasetQuery& query, IRowSink& sink)
 
 // Writing
 
+/// Others may have replaced the files.
+QString OgrDataset::GetState()
+{
+    const QFileInfo info(path);
+    return u"%1 %2 %3"_s.arg(info.lastModified().toMSecsSinceEpoch()).arg(info.size()).arg(writes);
+}
+
 void OgrDataset::Create(const QString& path, const CGeoFeildList& fields, const QString& system,
                         FeatureType type)
 {
@@ -411,6 +418,7 @@ void OgrDataset::Create(const QString& path, const CGeoFeildList& fields, const 
 
 void OgrDataset::Begin()
 {
+    ++writes;
     if (Describe().readOnly)
         throw StoreError{u"this kind of file is only read"_s};
     if (aside)
@@ -426,6 +434,7 @@ void OgrDataset::Begin()
 
 void OgrDataset::Commit()
 {
+    ++writes;
     if (!aside)
         return;
     const auto folder = std::move(aside);
@@ -445,6 +454,7 @@ void OgrDataset::Commit()
 
 void OgrDataset::Rollback()
 {
+    ++writes;
     if (!aside)
         return;
     file.reset();
@@ -491,6 +501,7 @@ void OgrDataset::setValues(OGRFeature& row, const std::vector<FieldAttrib>& valu
 
 int OgrDataset::Insert(const CFeature& feature, const std::vector<FieldAttrib>& values)
 {
+    ++writes;
     OGRLayer& layer = layerToChange();
     const Row row(OGRFeature::CreateFeature(layer.GetLayerDefn()));
     const QByteArray wkb = ToWkb(feature);
@@ -508,6 +519,7 @@ int OgrDataset::Insert(const CFeature& feature, const std::vector<FieldAttrib>& 
 
 void OgrDataset::UpdateAttribute(int id, const std::vector<FieldAttrib>& values)
 {
+    ++writes;
     OGRLayer& layer = layerToChange();
     int layerIndex = 0;
     const Row row = find(id, layerIndex);

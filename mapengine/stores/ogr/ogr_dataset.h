@@ -8,8 +8,8 @@ class GDALDataset;
 class OGRFeature;
 class OGRLayer;
 
-/// A file that GDAL reads, with all its layers as one dataset. Shapefiles and MapInfo files take new features and
-/// new values: edits go to a copy, which takes the place of the files when they are committed.
+/// A file that GDAL reads, with all its layers as one dataset. Shapefiles and MapInfo files take new features
+/// and new values: edits go to a copy, which takes the place of the files when they are committed.
 ///
 /// Ids are those of the file; those of further layers come after the ones before.
 class OgrDataset : public IDataset
@@ -18,10 +18,12 @@ public:
     explicit OgrDataset(const QString& path);
     ~OgrDataset() override;
     /// Makes a shapefile, or a MapInfo file for ".tab".
-    static void Create(const QString& path, const CGeoFeildList& fields, const QString& system, FeatureType type);
+    static void Create(const QString& path, const CGeoFeildList& fields, const QString& system,
+                       FeatureType type);
 
     DatasetInfo Describe() override;
     void Find(const DatasetQuery& query, IRowSink& sink) override;
+    QString GetState() override;
 
     void Begin() override;
     void Commit() override;
@@ -71,4 +73,5 @@ private:
     std::unique_ptr<QTemporaryDir> aside; ///< holds the copy that is edited
     CGeoFeildList fields;
     int stride = 0; ///< between the ids of two layers
+    int writes = 0; ///< edits so far
 };

@@ -1,9 +1,9 @@
 #include "mapengine/stores/postgis/pq_connection.h"
 
 #include <QDateTime>
+#include <QtEndian>
 #include <QTimeZone>
 #include <QUuid>
-#include <QtEndian>
 
 #include <libpq-fe.h>
 
@@ -121,7 +121,8 @@ public:
         case Date:
             return timeText(qint64(qFromBigEndian<qint32>(data)) * 86400000000, 0);
         case Time:
-            return QTime::fromMSecsSinceStartOfDay(int(qFromBigEndian<qint64>(data) / 1000)).toString(u"HH:mm:ss"_s);
+            return QTime::fromMSecsSinceStartOfDay(int(qFromBigEndian<qint64>(data) / 1000))
+                .toString(u"HH:mm:ss"_s);
         case Timestamp:
             return timeText(qFromBigEndian<qint64>(data), 0);
         case TimestampWithZone:
@@ -148,19 +149,18 @@ private:
 
 PqConnection::PqConnection(const ConnectionText& text)
 {
-    std::vector<std::pair<const char*, QByteArray>> options = {
-        {"host", text.Get(u"Server"_s).toUtf8()},
-        {"port", text.Get(u"Port"_s).toUtf8()},
-        {"dbname", text.Get(u"Database"_s).toUtf8()},
-        {"user", text.Get(u"Uid"_s).toUtf8()},
-        {"password", text.Get(u"Pwd"_s).toUtf8()},
-        {"client_encoding", "UTF8"},
-        {"connect_timeout", "5"},
-        // A server that has vanished is noticed.
-        {"keepalives_idle", "10"},
-        {"keepalives_interval", "5"},
-        {"keepalives_count", "3"},
-        {"tcp_user_timeout", "20000"}};
+    std::vector<std::pair<const char*, QByteArray>> options = {{"host", text.Get(u"Server"_s).toUtf8()},
+                                                               {"port", text.Get(u"Port"_s).toUtf8()},
+                                                               {"dbname", text.Get(u"Database"_s).toUtf8()},
+                                                               {"user", text.Get(u"Uid"_s).toUtf8()},
+                                                               {"password", text.Get(u"Pwd"_s).toUtf8()},
+                                                               {"client_encoding", "UTF8"},
+                                                               {"connect_timeout", "5"},
+                                                               // A server that has vanished is noticed.
+                                                               {"keepalives_idle", "10"},
+                                                               {"keepalives_interval", "5"},
+                                                               {"keepalives_count", "3"},
+                                                               {"tcp_user_timeout", "20000"}};
     std::vector<const char*> keys, values;
     for (const auto& [key, value] : options) {
         if (!value.isEmpty()) {
@@ -189,6 +189,7 @@ PqConnection::~PqConnection()
 
 std::unique_ptr<ISqlRows> PqConnection::Query(const QString& sql, const std::vector<QVariant>& values)
 {
+    countWrites(sql);
     std::vector<QByteArray> texts;
     std::vector<const char*> data;
     std::vector<int> lengths, formats;
@@ -207,16 +208,24 @@ std::unique_ptr<ISqlRows> PqConnection::Query(const QString& sql, const std::vec
                                     lengths.data(), formats.data(), 1);
     const ExecStatusType status = PQresultStatus(result);
     // A commit of a transaction that has failed is answered with "ROLLBACK".
-    const bool undone = sql == "COMMIT"_L1 && status == PGRES_COMMAND_OK && qstrcmp(PQcmdStatus(result), "COMMIT");
+    const bool undone =
+        sql == "COMMIT"_L1 && status == PGRES_COMMAND_OK && qstrcmp(PQcmdStatus(result), "COMMIT");
     if ((status == PGRES_TUPLES_OK || status == PGRES_COMMAND_OK) && !undone)
         return std::make_unique<PqRows>(result);
     const char* message = PQresultErrorField(result, PG_DIAG_MESSAGE_PRIMARY);
-    const StoreError error{undone ? u"the server has undone the edits"_s
-                                  : QString::fromUtf8(message ? message : PQerrorMessage(connection)).trimmed(),
+    const StoreError error{undone
+                               ? u"the server has undone the edits"_s
+                               : QString::fromUtf8(message ? message : PQerrorMessage(connection)).trimmed(),
                            PQstatus(connection) != CONNECTION_OK,
                            qstrcmp(PQresultErrorField(result, PG_DIAG_SQLSTATE), "57014") == 0};
     PQclear(result);
     throw error;
+}
+
+/// A snapshot names the transactions that it sees: while it stays the same, nobody has committed anything.
+QString PqConnection::GetState()
+{
+    return GetValue(u"SELECT txid_current_snapshot()::text"_s).toString() + u' ' + QString::number(writes);
 }
 
 void PqConnection::Cancel()

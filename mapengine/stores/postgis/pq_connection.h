@@ -15,6 +15,7 @@ public:
 
     /// Fetches the whole result: a lost connection is known before the first row.
     std::unique_ptr<ISqlRows> Query(const QString& sql, const std::vector<QVariant>& values = {}) override;
+    QString GetState() override;
     void Cancel() override;
 
 private:

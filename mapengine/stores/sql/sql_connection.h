@@ -43,6 +43,22 @@ public:
         const auto rows = Query(sql, values);
         return rows->Next() ? rows->GetValue(0) : QVariant();
     }
+    /// Another text after anything that may have changed the data as this connection sees it. Empty where the
+    /// database cannot say.
+    virtual QString GetState() { return {}; }
     /// Ends the statement that runs. Any thread may call it.
     virtual void Cancel() = 0;
+
+protected:
+    /// To be called with every statement.
+    void countWrites(const QString& sql)
+    {
+        static const QStringList harmless = {QStringLiteral("SELECT"), QStringLiteral("PRAGMA"),
+                                             QStringLiteral("BEGIN"), QStringLiteral("SAVEPOINT"),
+                                             QStringLiteral("RELEASE")};
+        if (std::none_of(harmless.begin(), harmless.end(),
+                         [&sql](const QString& word) { return sql.startsWith(word, Qt::CaseInsensitive); }))
+            ++writes;
+    }
+    int writes = 0; ///< statements so far that may have changed something
 };

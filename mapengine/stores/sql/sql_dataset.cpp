@@ -178,6 +178,15 @@ SqlDataset::SqlDataset(std::shared_ptr<SqlDatabase> ownDatabase, const QString& 
         throw StoreError{u"there is no dataset \"%1\""_s.arg(name)};
 }
 
+QString SqlDataset::GetState()
+{
+    return use([this](ISqlConnection&) {
+        QString state;
+        database->Ask(false, [&state](ISqlConnection& connection) { state = connection.GetState(); });
+        return state;
+    });
+}
+
 SqlDataset::~SqlDataset()
 {
     try {

@@ -26,7 +26,8 @@ public:
     void Rollback(Editor who);
     void BeginStep(Editor who);
     void EndStep(Editor who, bool keep);
-    /// Runs a query, so that edits outlast it when it is refused or cancelled. One that inserts is all or nothing.
+    /// Runs a query, so that edits outlast it when it is refused or cancelled. One that inserts is all or
+    /// nothing.
     void Ask(bool inserts, const std::function<void(ISqlConnection&)>& work);
 
 private:
@@ -49,6 +50,7 @@ public:
 
     DatasetInfo Describe() override;
     void Find(const DatasetQuery& query, IRowSink& sink) override;
+    QString GetState() override;
     bool Reconnect() override { return database->Reconnect(); }
 
     void Begin() override { database->Begin(this); }

@@ -16,7 +16,9 @@ static constexpr int busyTime = 10000; ///< milliseconds that another program ma
 static FeildType typeOfDeclaration(const char* declared)
 {
     const QString name = QString::fromUtf8(declared).toLower();
-    const auto begins = [&name](auto... starts) { return (name.startsWith(QLatin1StringView(starts)) || ...); };
+    const auto begins = [&name](auto... starts) {
+        return (name.startsWith(QLatin1StringView(starts)) || ...);
+    };
     if (begins("tinyint"))
         return FeildType::TinyInt;
     if (begins("smallint"))
@@ -49,8 +51,8 @@ public:
             connection.prepared.erase(known);
         } else {
             const QByteArray text = sql.toUtf8();
-            const int result = sqlite3_prepare_v2(connection.database, text.data(), int(text.size()), &statement,
-                                                  nullptr);
+            const int result =
+                sqlite3_prepare_v2(connection.database, text.data(), int(text.size()), &statement, nullptr);
             if (result != SQLITE_OK)
                 fail(connection.database, result);
         }
@@ -73,7 +75,10 @@ public:
     }
 
     int GetColumnCount() const override { return sqlite3_column_count(statement); }
-    QString GetName(int column) const override { return QString::fromUtf8(sqlite3_column_name(statement, column)); }
+    QString GetName(int column) const override
+    {
+        return QString::fromUtf8(sqlite3_column_name(statement, column));
+    }
     FeildType GetType(int column) const override
     {
         if (const char* declared = sqlite3_column_decltype(statement, column))
@@ -192,7 +197,17 @@ SqliteConnection::~SqliteConnection()
 
 std::unique_ptr<ISqlRows> SqliteConnection::Query(const QString& sql, const std::vector<QVariant>& values)
 {
+    countWrites(sql);
     return std::make_unique<SqliteRows>(*this, sql, values);
+}
+
+/// Others' commits, changes of tables, and what this connection has done, its functions included.
+QString SqliteConnection::GetState()
+{
+    return u"%1 %2 %3 %4"_s.arg(GetValue(u"PRAGMA data_version"_s).toLongLong())
+        .arg(GetValue(u"PRAGMA schema_version"_s).toLongLong())
+        .arg(sqlite3_total_changes(database))
+        .arg(writes);
 }
 
 void SqliteConnection::Cancel()

@@ -20,6 +20,7 @@ public:
     ~SqliteConnection() override;
 
     std::unique_ptr<ISqlRows> Query(const QString& sql, const std::vector<QVariant>& values = {}) override;
+    QString GetState() override;
     void Cancel() override;
     int GetLastId() const;
 

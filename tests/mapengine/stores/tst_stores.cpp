@@ -9,6 +9,7 @@
 #include "mapengine/map/core/geo_point.h"
 #include "mapengine/map/core/geo_polygon.h"
 #include "mapengine/map/core/geo_polyline.h"
+#include "mapengine/map/core/mem_data_provider.h"
 #include "mapengine/map/core/wkt.h"
 #include "mapengine/projection/projection.h"
 #include "mapengine/stores/stand_in.h"
@@ -45,6 +46,8 @@ private slots:
     void cleanupTestCase() { server.reset(); }
     void everyStore_data();
     void everyStore();
+    void searchesSeeEveryChange_data() { everyStore_data(); }
+    void searchesSeeEveryChange();
     void sharedTransaction_data() { everyStore_data(); }
     void sharedTransaction();
     void connectionsHaveNames();
@@ -255,6 +258,43 @@ void StoresTest::sharedTransaction()
     b->CancelEdit();
     QCOMPARE(idsOf(a->FetchAll()).size(), 1u);
     QCOMPARE(idsOf(b->FetchAll()).size(), 0u);
+}
+
+/// Although what was read for a part of the map is kept.
+void StoresTest::searchesSeeEveryChange()
+{
+    QFETCH(QString, path);
+    QFETCH(const bool, several);
+    const QString name = several ? u"seen"_s : u"maindata"_s;
+    path.replace(u"Town.DB"_s, u"Seen.DB"_s);
+    QCOMPARE(CGeoDataProvider::CreateDataset(path, name, {}, {}, FeatureType::Point), QString());
+    const Provider places = openDataset(path, name);
+    const auto found = [&places](double size) {
+        return idsOf(places->QueryDataByBound({0, 0, size, size}, QStringList())).size();
+    };
+    CGeoPoint point({1, 1});
+    QVERIFY(places->BeginEdit() && places->InsertElement(point));
+    QCOMPARE(answerTo([&](auto done) { places->CommitEdit(done); }), QString());
+    QCOMPARE(found(10), 1u);
+    QCOMPARE(found(10), 1u);
+    QCOMPARE(found(0.5), 0u);
+
+    CGeoMemDataProvider others; // they come over another connection
+    others.BuildRTreeSpatialIndex();
+    for (const double x : {2, 3}) {
+        CGeoPoint other({x, x});
+        others.InsertElement(other);
+    }
+    const ImportResult copied = copy(others, *places);
+    QVERIFY2(copied.copied == 2, qPrintable(copied.error + copied.reason));
+    QCOMPARE(found(10), 3u);
+    QVERIFY(places->BeginEdit());
+    point.SetPoint({100, 100});
+    QVERIFY(places->UpdateFeature(point));
+    QCOMPARE(found(10), 2u);
+    places->CancelEdit();
+    if (!path.startsWith(u"memory:"_s))
+        QCOMPARE(found(10), 3u);
 }
 
 void StoresTest::connectionsHaveNames()

@@ -1,8 +1,8 @@
 #include "program/alarmlog/log_pages.h"
 #include "program/alarmlog/log_texts.h"
-#include "program/alarmlog/log_time_span.h"
 #include "program/controls/texts.h"
 #include "program/state/device_list.h"
+#include "program/views/log_time_span.h"
 #include "support/base/files.h"
 #include "tests/testing/test.h"
 

@@ -1,12 +1,15 @@
 // The map of the live page, from the login to the vehicles that drive on it.
 
 #include <QMenu>
+#include <QMimeData>
 #include <QSignalSpy>
 #include <QTableView>
 
 #include "mappage/gis_map_page.h"
+#include "program/controls/png_button.h"
 #include "program/controls/texts.h"
 #include "program/live/page_preview.h"
+#include "program/views/dragged_node.h"
 #include "support/base/time.h"
 #include "tests/program/live/client.h"
 #include "tests/testing/visible.h"
@@ -95,6 +98,7 @@ private slots:
     void vehiclesDriveOnIt();
     void goesToVehicles();
     void followsVehicles();
+    void tracksEachVehicleOnItsOwnMap();
     void showsAlarmsUntilTheyEnd();
     void forgetsTheUser();
     void closesWhileTheMapServerHangs();
@@ -200,6 +204,66 @@ void LiveMapTest::followsVehicles()
     QVERIFY(sees(at(0)));
     live.choose(live.id(0), follow);
     live.choose(live.id(1), hideTrack);
+}
+
+void LiveMapTest::tracksEachVehicleOnItsOwnMap()
+{
+    LiveMap live;
+    live.page.middle().SetLayout(CChildPreview::Layout::Tracking);
+    CMapTrackDlg& grid = live.page.middle().trackingGrid();
+    QTRY_VERIFY(grid.GetGridWindow(3));
+    CMapTrackPreview* window = grid.GetGridWindow(0);
+    CGisSorvan& map = window->page()->GetMap();
+    const auto pixel = [&map](const PointD& place) { return map.PJtoDev(map.BLtoPJ(place)); };
+    const auto shows = [&](const PointD& place) {
+        return map.rect().contains(pixel(place).toPoint()) && map.GetCarsAt(pixel(place)).size() == 1;
+    };
+    const auto drop = [&](const DeviceId& node) {
+        const std::unique_ptr<QMimeData> data(dragNode(node));
+        QDragEnterEvent enter({}, Qt::CopyAction, data.get(), Qt::LeftButton, {});
+        QCoreApplication::sendEvent(window, &enter);
+        QDropEvent event({}, Qt::CopyAction, data.get(), Qt::LeftButton, {});
+        if (enter.isAccepted())
+            QCoreApplication::sendEvent(window, &event);
+        return enter.isAccepted();
+    };
+    const auto at = [](int step) { return PointD(town.x + step, town.y); };
+
+    // A camera has no place here. The vehicle stays in view wherever it goes.
+    QVERIFY(!drop(live.cameras.front().GUID));
+    live.move(0, at(0));
+    QVERIFY(drop(live.id(0).channel(DeviceId::Node)));
+    QVERIFY(shows(at(0)));
+    live.move(0, at(1));
+    QVERIFY(shows(at(1)));
+
+    // Also after the platform was away.
+    live.platform.stop();
+    QTRY_VERIFY_WITH_TIMEOUT(!live.app.intake.isReady(), 20'000);
+    live.platform.start();
+    QTRY_VERIFY_WITH_TIMEOUT(live.app.intake.isReady(), 40'000);
+    live.move(0, at(2));
+    QVERIFY(shows(at(2)));
+
+    // Another vehicle, whose place is not known yet, leaves nothing of it.
+    auto track = window->findChildren<CPngButton*>(Qt::FindDirectChildrenOnly).at(1);
+    track->click();
+    live.move(0, at(3));
+    QVERIFY(shows(at(3)));
+    live.app.fleet.ResetGpsData();
+    const DeviceId silent = live.id(1);
+    QVERIFY(drop(silent.channel(DeviceId::Node)));
+    QVERIFY(!track->IsSelected());
+    live.move(0, at(3));
+    QVERIFY(map.GetCarsAt(pixel(at(3))).empty());
+    live.move(1, at(5));
+    QVERIFY(shows(at(5)));
+
+    // Free again, it follows nobody.
+    window->findChildren<CPngButton*>(Qt::FindDirectChildrenOnly).at(2)->click();
+    live.move(1, at(5));
+    QVERIFY(!window->isPlaying());
+    QVERIFY(map.GetCarsAt(pixel(at(5))).empty());
 }
 
 void LiveMapTest::showsAlarmsUntilTheyEnd()

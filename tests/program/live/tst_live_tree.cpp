@@ -112,6 +112,7 @@ private slots:
     void hasSnapshotsTaken();
     void blinksEightTimes();
     void holdsWhatAPageHasAUseFor();
+    void checksOnlyDevicesOnLine();
 };
 
 void LiveTreeTest::countsAndSortsDevices()
@@ -290,9 +291,9 @@ void LiveTreeTest::offersCommands_data()
     row(
         "domain", [](Tree& tree) { return tree.model.index(0, 0); }, "36 204");
     row(
-        "area", [](Tree& tree) { return tree.vehicle().parent(); }, "36 204 (252) (1350)");
+        "area", [](Tree& tree) { return tree.vehicle().parent(); }, "36 204 252 1350");
     row(
-        "vehicle", [](Tree& tree) { return tree.vehicle(); }, "(219) 212 250 (249) 1073 1077 (1350)");
+        "vehicle", [](Tree& tree) { return tree.vehicle(); }, "219 212 250 249 1073 1077 1350");
     row(
         "cameras", [](Tree& tree) { return tree.camera().parent(); }, "36 204 202 203");
     row(
@@ -410,6 +411,61 @@ void LiveTreeTest::holdsWhatAPageHasAUseFor()
     QVERIFY(!shown.data(Qt::CheckStateRole).isValid());
     for (int row = 0; row < cameras.rowCount(shown.parent()); ++row)
         QVERIFY(cameras.node(cameras.index(row, 0, shown.parent()))->device.isVideo());
+
+    const DeviceModel vehicles(app.devices, app.deviceTree, app.events, DeviceModel::Contents::Vehicles);
+    QVERIFY(vehicles.find(vehicle).isValid());
+    for (const VideoRequest& device : app.devices.GetVideoRequests())
+        QCOMPARE(vehicles.find(device.GUID).isValid(), device.isVehicle());
+}
+
+/// For pages that act on many devices: what is off line waits for its return below an area that is checked.
+void LiveTreeTest::checksOnlyDevicesOnLine()
+{
+    Tree tree;
+    DeviceTreeView view(tree.app, DeviceModel::Contents::DevicesToCheck);
+    DeviceModel& model = view.devices();
+    const QAbstractItemModelTester tester(&model, QAbstractItemModelTester::FailureReportingMode::QtTest);
+    QSignalSpy told(&model, &DeviceModel::devicesChecked);
+    const auto check = [&model](const QModelIndex& index, Qt::CheckState state) {
+        return model.setData(index, state, Qt::CheckStateRole);
+    };
+    const auto state = [&model](const DeviceId& id) {
+        return model.find(id).data(Qt::CheckStateRole).value<Qt::CheckState>();
+    };
+    const DeviceId one = tree.model.id(tree.vehicle()), silent = tree.model.id(tree.vehicle(false));
+    const DeviceId area = model.id(model.find(one).parent());
+    QVERIFY(!check(model.find(silent), Qt::Checked));
+    QVERIFY(!model.find(area).data().toString().contains(u'['));
+
+    QVERIFY(check(model.find(area), Qt::Checked));
+    const auto devices = model.checkedDevices();
+    QVERIFY(!devices.empty());
+    QCOMPARE(told.takeFirst().at(0).value<std::vector<DeviceId>>().size(), devices.size());
+    for (const VideoRequest& device : devices)
+        QVERIFY(device.State);
+
+    for (const VideoRequest& device : devices)
+        tree.setOnLine(tree.model.find(device.GUID), false);
+    QCOMPARE(model.checkedDevices().size(), 0);
+    QCOMPARE(state(area), Qt::Checked);
+    QVERIFY(told.isEmpty());
+    tree.app.deviceTree.load(); // in which they are on line
+    QTRY_COMPARE(model.checkedDevices().size(), devices.size());
+    QCOMPARE(state(area), Qt::Checked);
+    tree.setOnLine(tree.model.find(one), false);
+    told.clear();
+    tree.setOnLine(tree.model.find(one), true);
+    QCOMPARE(state(one), Qt::Checked);
+    QCOMPARE(told.takeFirst().at(0).value<std::vector<DeviceId>>(), std::vector{one.device()});
+
+    // One that was chosen alone does not bring others, nor itself when it comes back.
+    check(model.find(area), Qt::Unchecked);
+    check(model.find(one), Qt::Checked);
+    QVERIFY(state(area) != Qt::Unchecked);
+    tree.setOnLine(tree.model.find(one), false);
+    QCOMPARE(state(area), Qt::Unchecked);
+    tree.setOnLine(tree.model.find(one), true);
+    QCOMPARE(state(one), Qt::Unchecked);
 }
 
 QTEST_MAIN(LiveTreeTest)

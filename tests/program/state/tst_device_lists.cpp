@@ -99,23 +99,16 @@ void DeviceListsTest::stations()
 {
     CManageStationList list;
     QVERIFY(!list.GetFirstStation());
-    list.AddStation(station(u"B"_s, u"1"_s, u"card1"_s));
-    list.AddStation(station(u"A"_s, u"3"_s, u"card2"_s, 1)); // not in use
-    const int position = list.AddStation(station(u"A"_s, u"2"_s, u"card3"_s));
-    list.AddStation(station(u"A"_s, u"2"_s, u"card3"_s, 1));
-    list.AddStation(station(u"C"_s, u"5"_s, {}, 1));
-
-    QCOMPARE(list.GetFirstStation()->station.SpecialityName, u"A2"_s);
-    QCOMPARE(list.FindStation(u"3"_s)->AreaID, u"A"_s);
+    list.Replace({{station(u"A"_s, u"3"_s, u"card2"_s, 1)}, // not in use
+                  {station(u"B"_s, u"1"_s, u"card1"_s)},
+                  {station(u"C"_s, u"1"_s, u"card1"_s)}});
+    QCOMPARE(list.GetFirstStation()->SpecialityName, u"B1"_s);
+    QCOMPARE(list.FindStation(u"3"_s)->SpecialityName, u"A3"_s);
+    QCOMPARE(list.FindStation(u"1"_s)->SpecialityName, u"B1"_s);
     QVERIFY(!list.FindStation(u"9"_s) && !list.FindStation({}));
-    QCOMPARE(list.GetStationsOfArea(u"A"_s)->size(), 1u);
-    QVERIFY(list.GetStationsOfArea(u"C"_s)->empty());
-    QVERIFY(!list.GetStationsOfArea(u"D"_s));
     QCOMPARE(list.GetStationName(u"card1"_s), u"B1"_s);
     QCOMPARE(list.GetStationName({}), QString());
-    QCOMPARE(list.GetStationAt(position)->station.Identifier, u"2"_s);
     list.RemoveAll();
-    QVERIFY(!list.GetStationAt(position));
     QVERIFY(!list.FindStation(u"1"_s));
 }
 

@@ -23,6 +23,7 @@ public:
 
     /// Back to the span that ends now.
     void reset();
+    void setTimes(const QTime& from, const QTime& to);
     QDateTime start() const;
     /// The last second that belongs to it.
     QDateTime end() const;

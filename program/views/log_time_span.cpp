@@ -1,4 +1,4 @@
-#include "program/alarmlog/log_time_span.h"
+#include "program/views/log_time_span.h"
 
 #include <QDateEdit>
 #include <QHBoxLayout>
@@ -70,6 +70,12 @@ void LogTimeSpan::reset()
     fromTime->setTime(now.time());
     toTime->setTime(now.time());
     emit changed();
+}
+
+void LogTimeSpan::setTimes(const QTime& from, const QTime& to)
+{
+    fromTime->setTime(from);
+    toTime->setTime(to);
 }
 
 void LogTimeSpan::follow(const QDateEdit* date)

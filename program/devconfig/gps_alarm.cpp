@@ -1,0 +1,171 @@
+#include "program/devconfig/gps_alarm.h"
+
+#include <QComboBox>
+#include <QHBoxLayout>
+#include <QLabel>
+#include <QPushButton>
+#include <QTabWidget>
+
+#include "program/controls/num_edit.h"
+#include "program/controls/texts.h"
+#include "program/devconfig/gps_alarm_sub.h"
+#include "program/views/device_tree_view.h"
+
+using namespace Qt::StringLiterals;
+
+// --- The terminal ---
+
+TerminalPage::TerminalPage(CDunmarrowApp& app)
+    : ParamPage(app, 481, GetCarParam, SetCarParam), tabs(new QTabWidget)
+{
+    const TerminalRecord record = [this]() -> CarFunSet& { return values; };
+    const bool withLocks = app.settings.clientMode == ClientMode::Locks;
+
+    form.addText(498, 8, param(&CarFunSet::CarNumber));
+    form.addChoice(494, {881, 882}, param(&CarFunSet::RecordCarNumber));
+    form.addChoice(493, {881, 882}, param(&CarFunSet::PreviewCarNumber));
+    form.addChoice(495, {881, 882}, param(&CarFunSet::RecordGps));
+    form.addChoice(496, Entries([] {
+                       QStringList entries{LoadText(881)};
+                       for (const int minutes : {1, 5, 10, 20, 30, 40, 50, 60, 120, 180, 240, 300})
+                           entries += QString::number(minutes) + LoadText(888);
+                       return entries;
+                   }),
+                   param(&CarFunSet::DelayTime));
+    form.addChoice(497, {486, 487}, param(&CarFunSet::SpeedSource));
+    CNumEdit* pulses = form.addNumber(512, param(&CarFunSet::Pulse));
+    pulses->SetFormat(CNumEdit::Format::Integer, 6);
+    limitNumber(pulses, 0, 600'000);
+    form.addBeside(new QLabel(u"(0 - 600000) /km"_s));
+    CNumEdit* interval = form.addNumber(516, param(&CarFunSet::GpsUpdataTime));
+    interval->SetFormat(CNumEdit::Format::Integer, 4);
+    limitNumber(interval, 0, 3600);
+    auto seconds = new QLabel;
+    form.setTextOf(seconds, 517);
+    form.addBeside(seconds);
+
+    addTab(499, new CGPSAlarmSubSpeeding(record));
+    addTab(502, new CGPSAlarmSubTired(record));
+    if (withLocks) {
+        addTab(518, new CGPSAlarmSubTimeset(record));
+        addTab(765, new CGPSAlarmSubLock(record));
+    }
+    addTab(withLocks ? 520 : 510, new CGPSAlarmSubBrake(record, withLocks));
+    form.addRow(0, tabs);
+    ReloadTexts();
+}
+
+void TerminalPage::addTab(quint32 name, ValueForm* page)
+{
+    auto tab = new QWidget;
+    auto layout = new QVBoxLayout(tab);
+    layout->addWidget(page);
+    layout->addStretch();
+    tabs->addTab(tab, {});
+    pages.emplace_back(name, page);
+    form.addValue([page] { page->showValues(); }, [page] { page->takeValues(); });
+}
+
+void TerminalPage::ReloadTexts()
+{
+    takeValues();
+    for (size_t i = 0; i < pages.size(); ++i) {
+        tabs->setTabText(int(i), LoadText(pages[i].first));
+        pages[i].second->reloadTexts();
+    }
+    ParamPage::ReloadTexts();
+}
+
+bool TerminalPage::isOnLine() const
+{
+    const auto node = app.devices.GetDeviceNode(device().PUID);
+    return node && node->device.State;
+}
+
+bool TerminalPage::check()
+{
+    return isOnLine();
+}
+
+QString TerminalPage::statusOf(State of) const
+{
+    switch (of) {
+    case State::ReadFailed:
+        return device().PUName + LoadText(492);
+    case State::Written:
+        return LoadText(488);
+    case State::WriteFailed:
+        return isOnLine() ? LoadText(489) : LoadText(489) + u',' + LoadText(491);
+    default:
+        return ParamPage::statusOf(of);
+    }
+}
+
+// --- The page ---
+
+CGpsAlarm::CGpsAlarm(CDunmarrowApp& app)
+    : app(app),
+      tree(new DeviceTreeView(app, DeviceModel::Contents::Vehicles)),
+      vehicle(new QLabel),
+      terminal(new TerminalPage(app)),
+      status(new QLabel),
+      saveButton(new QPushButton)
+{
+    tree->setFixedWidth(260);
+    Theme::setLook(saveButton, Theme::Look::MainButton);
+    auto foot = new QHBoxLayout;
+    foot->addWidget(status, 1);
+    foot->addWidget(saveButton);
+    auto right = new QVBoxLayout;
+    right->addWidget(vehicle);
+    right->addWidget(terminal, 1);
+    right->addLayout(foot);
+    auto layout = new QHBoxLayout(this);
+    layout->addWidget(tree);
+    layout->addLayout(right, 1);
+
+    connect(tree, &QTreeView::clicked, this, &CGpsAlarm::openTerminal);
+    connect(terminal, &DevicePage::stateChanged, this, &CGpsAlarm::showState);
+    connect(saveButton, &QPushButton::clicked, terminal, &DevicePage::save);
+    ReloadTexts();
+}
+
+void CGpsAlarm::openTerminal(const QModelIndex& item)
+{
+    const auto node = tree->devices().node(item);
+    if (!node || node->kind != DeviceNodeKind::Device)
+        return;
+    if (!terminal->mayClose())
+        return tree->select(terminal->device().GUID);
+    terminal->setDevice(node->device);
+    vehicle->setText(node->device.PUName);
+    terminal->read();
+}
+
+void CGpsAlarm::showState()
+{
+    Theme::setLook(status, terminal->hasFailed() ? Theme::Look::Error : Theme::Look::Status);
+    status->setText(terminal->status());
+    constexpr int administrator = 1;
+    saveButton->setVisible(app.login.userRight == administrator);
+    saveButton->setEnabled(terminal->canSet());
+}
+
+void CGpsAlarm::discard()
+{
+    terminal->setDevice({});
+    vehicle->clear();
+}
+
+void CGpsAlarm::ReloadTexts()
+{
+    saveButton->setText(LoadText(504));
+    tree->ReloadTexts();
+    showState();
+}
+
+void CGpsAlarm::ResetContent()
+{
+    discard();
+    tree->ResetContent();
+}

@@ -1,0 +1,172 @@
+#include "program/devconfig/network_lock.h"
+
+#include <QCheckBox>
+#include <QGridLayout>
+#include <QLabel>
+#include <QLineEdit>
+#include <QWheelEvent>
+
+#include "netclient/devcontrol/locks.h"
+#include "program/controls/texts.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+constexpr int idLength = 6;
+
+/// A list that is made when it opens, and that only a choice from it or typing changes.
+class LockIdBox : public QComboBox
+{
+public:
+    explicit LockIdBox(std::function<void()> fill) : fill(std::move(fill))
+    {
+        setEditable(true);
+        setInsertPolicy(NoInsert);
+        lineEdit()->setMaxLength(idLength);
+        setCompleter(nullptr);
+    }
+    void showPopup() override
+    {
+        fill();
+        QComboBox::showPopup();
+    }
+
+protected:
+    void wheelEvent(QWheelEvent* event) override { event->ignore(); }
+
+private:
+    const std::function<void()> fill;
+};
+
+Answer<ElectronicLocks> getLocks(LibInstance& library, const VideoRequest& vehicle)
+{
+    const Answer<ELockSet> set = GetElectronicLockID(library, vehicle);
+    if (!set)
+        return set.result;
+    const Answer<ELockSet> found = SearchElectronicLockID(library, vehicle);
+    if (!found)
+        return found.result;
+    ElectronicLocks locks;
+    for (size_t place = 0; place < locks.places.size(); ++place)
+        locks.places[place].Id = int(place);
+    for (const ELockEntry& lock : *set) {
+        if (lock.Id >= 0 && lock.Id < int(locks.places.size()))
+            locks.places[size_t(lock.Id)] = lock;
+    }
+    for (const ELockEntry& lock : *found) {
+        if (!lock.LockId.isEmpty() && !locks.found.contains(lock.LockId))
+            locks.found.append(lock.LockId);
+    }
+    return locks;
+}
+
+KestriloResult setLocks(LibInstance& library, const VideoRequest& vehicle, const ElectronicLocks& locks)
+{
+    return SetElectronicLockID(library, vehicle, locks.places);
+}
+} // namespace
+
+QString lockPlaceName(size_t place)
+{
+    constexpr quint32 firstGroup = 1318;
+    constexpr size_t inGroup = 4;
+    return LoadText(firstGroup + quint32(place / inGroup)) + QString::number(place % inGroup + 1);
+}
+
+bool ElectronicLocks::operator==(const ElectronicLocks& other) const
+{
+    return std::ranges::equal(places, other.places, [](const ELockEntry& one, const ELockEntry& two) {
+        return one.LockFlag == two.LockFlag && one.LockId == two.LockId;
+    });
+}
+
+CNetworkLock::CNetworkLock(CDunmarrowApp& app) : ParamPage(app, 765, getLocks, setLocks)
+{
+    auto table = new QWidget;
+    auto grid = new QGridLayout(table);
+    grid->setContentsMargins(0, 0, 0, 0);
+    grid->setHorizontalSpacing(24);
+    grid->setColumnStretch(3, 1);
+    for (int column = 0; column < 3; ++column) {
+        headings[size_t(column)] = new QLabel;
+        Theme::setLook(headings[size_t(column)], Theme::Look::Status);
+        grid->addWidget(headings[size_t(column)], 0, column);
+    }
+    form.setTextOf(headings[0], 1321);
+    form.setTextOf(headings[1], 1323);
+    form.setTextOf(headings[2], 1322);
+    for (size_t place = 0; place < rows.size(); ++place) {
+        Row& row = rows[place];
+        row = {new QLabel, new QCheckBox, new LockIdBox([this, place] { listFreeLocks(place); }), {}};
+        row.id->setMinimumWidth(140);
+        grid->addWidget(row.name, int(place) + 1, 0);
+        grid->addWidget(row.used, int(place) + 1, 1);
+        grid->addWidget(row.id, int(place) + 1, 2);
+        connect(row.used, &QCheckBox::toggled, row.id, &QWidget::setEnabled);
+        form.addValue([this, place] { showPlace(place); }, [this, place] { takePlace(place); });
+    }
+    form.addRow(0, table);
+    ReloadTexts();
+}
+
+void CNetworkLock::ReloadTexts()
+{
+    ParamPage::ReloadTexts();
+    for (size_t place = 0; place < rows.size(); ++place)
+        rows[place].name->setText(lockPlaceName(place));
+}
+
+void CNetworkLock::showPlace(size_t place)
+{
+    Row& row = rows[place];
+    row.shown = values.places[place];
+    row.id->clear();
+    row.id->setEditText(row.shown.LockId);
+    Theme::setLook(row.id, Theme::Look::Normal);
+    row.used->setChecked(row.shown.LockFlag);
+    row.id->setEnabled(row.shown.LockFlag);
+}
+
+void CNetworkLock::takePlace(size_t place)
+{
+    const Row& row = rows[place];
+    ELockEntry& lock = values.places[place];
+    lock.LockFlag = row.used->isChecked();
+    if (row.id->currentText() != row.shown.LockId) // one that is longer than a field takes stays as it is
+        lock.LockId = row.id->currentText();
+}
+
+void CNetworkLock::listFreeLocks(size_t place)
+{
+    QComboBox* box = rows[place].id;
+    const QString current = box->currentText();
+    QStringList free{rows[place].shown.LockId};
+    free += values.found;
+    free.removeDuplicates();
+    free.removeAll(QString());
+    for (const Row& other : rows) {
+        if (other.id != box)
+            free.removeAll(other.id->currentText());
+    }
+    box->clear();
+    box->addItems(free);
+    box->setCurrentIndex(free.indexOf(current));
+    box->setEditText(current);
+}
+
+/// No lock can be at two places.
+bool CNetworkLock::check()
+{
+    const QString none = u"000000"_s, any = u"999999"_s;
+    bool isGood = true;
+    for (const Row& row : rows) {
+        const QString id = row.id->currentText();
+        const auto count =
+            std::ranges::count_if(rows, [&id](const Row& other) { return other.id->currentText() == id; });
+        const bool isTwice = count > 1 && id != any && !id.isEmpty();
+        const bool isWrong = isTwice || id == none;
+        Theme::setLook(row.id, isWrong ? Theme::Look::Error : Theme::Look::Normal);
+        isGood = isGood && !isWrong;
+    }
+    return isGood;
+}

@@ -1,0 +1,270 @@
+#include "program/live/car_control.h"
+
+#include <QHBoxLayout>
+#include <QLabel>
+#include <QPlainTextEdit>
+#include <QPushButton>
+
+#include "program/controls/empty_note.h"
+#include "program/controls/texts.h"
+#include "program/state/helpers.h"
+#include "support/base/seam.h"
+#include "support/base/text.h"
+#include "support/base/time.h"
+
+using namespace std::chrono_literals;
+using namespace Qt::StringLiterals;
+
+namespace {
+using Order = LockCommands::Order;
+
+/// What a vehicle is after a command.
+QString doneText(Order order)
+{
+    constexpr int sealed = 1, unsealed = 2;
+    return sealText(order == Order::Seal ? sealed : unsealed);
+}
+
+QString lockName(int position)
+{
+    return LoadText(quint32(96 + position / 4)) + QString::number(position % 4 + 1);
+}
+} // namespace
+
+CCarControl::CCarControl(CDunmarrowApp& app, LockCommands& commands, const VehicleList& rows, QWidget* parent,
+                         Place place)
+    : PopupWindow(parent, place),
+      app(app),
+      commands(commands),
+      rows(rows),
+      vehicleList(new CDlgRegionalSearchVehicles(app)),
+      lockList(new CCheckListCtrl),
+      lockNote(new EmptyNote(lockList, u"Empty_Alarm.png"_s)),
+      sealButton(new QPushButton),
+      unsealButton(new QPushButton),
+      status(new QLabel),
+      failures(new QPlainTextEdit)
+{
+    resize(880, 620);
+    Theme::setLook(sealButton, Theme::Look::MainButton);
+    Theme::setLook(status, Theme::Look::Status);
+    Theme::setLook(failures, Theme::Look::Error);
+    failures->setReadOnly(true);
+    failures->setFixedHeight(64);
+    failures->hide();
+    statusEnd.setSingleShot(true);
+    statusEnd.setInterval(5s);
+
+    auto buttons = new QHBoxLayout;
+    buttons->addWidget(status, 1);
+    buttons->addWidget(sealButton);
+    buttons->addWidget(unsealButton);
+    auto layout = new QVBoxLayout(this);
+    layout->addWidget(vehicleList, 2);
+    layout->addWidget(lockList, 3);
+    layout->addLayout(buttons);
+    layout->addWidget(failures);
+
+    connect(vehicleList, &QTreeWidget::currentItemChanged, this, &CCarControl::ShowVehicle);
+    connect(vehicleList, &CCheckListCtrl::checksChanged, this, &CCarControl::checksChanged);
+    connect(lockList, &CCheckListCtrl::checksChanged, this, &CCarControl::SaveLockTicks);
+    connect(sealButton, &QPushButton::clicked, this, [this] { command(Order::Seal); });
+    connect(unsealButton, &QPushButton::clicked, this, [this] { command(Order::Unseal); });
+    connect(&statusEnd, &QTimer::timeout, status, &QLabel::clear);
+    connect(&app.events, &EventDispatcher::lockStateChanged, this, &CCarControl::UpdateLockState);
+    connect(&commands, &LockCommands::answered, this, &CCarControl::showAnswer);
+    connect(&commands, &LockCommands::finished, this, &CCarControl::finish);
+    ReloadTexts();
+}
+
+void CCarControl::ReloadTexts()
+{
+    setWindowTitle(LoadText(1284));
+    vehicleList->ReloadTexts();
+    lockList->SetHeadings(LoadText(1283));
+    lockNote->setTexts(LoadText(1953), {});
+    sealButton->setText(LoadText(115));
+    unsealButton->setText(LoadText(1378));
+}
+
+void CCarControl::ResetContent()
+{
+    if (isWindow())
+        close();
+    ClearVehicles();
+    EnableControls();
+}
+
+/// Another window may have given commands.
+void CCarControl::showEvent(QShowEvent* event)
+{
+    EnableControls();
+    PopupWindow::showEvent(event);
+}
+
+// --- Vehicles ---
+
+void CCarControl::LoadVehicles(const std::vector<VideoRequest>& vehicles)
+{
+    std::vector<VideoRequest> added;
+    for (const VideoRequest& vehicle : vehicles) {
+        const DeviceId id = vehicle.PUID.device();
+        if (app.devices.FindNodeById(id.channel(DeviceId::Locks)) && ticks.try_emplace(id).second)
+            added.push_back(vehicle);
+    }
+    vehicleList->AddVehicleRows(rows.FillVehicleList(added));
+    if (!vehicleList->currentItem())
+        vehicleList->setCurrentItem(vehicleList->topLevelItem(0));
+}
+
+void CCarControl::ClearVehicles()
+{
+    reading.cancel();
+    shown = {};
+    ticks.clear();
+    vehicleList->clear();
+    lockList->clear();
+    status->clear();
+    showFailures({});
+}
+
+// --- The locks of one of them ---
+
+void CCarControl::ShowVehicle(const QTreeWidgetItem* row)
+{
+    shown = row ? vehicleList->vehicle(row) : DeviceId();
+    reading.cancel();
+    lockList->clear();
+    const auto locks = app.devices.FindNodeById(shown.channel(DeviceId::Locks));
+    if (!locks)
+        return;
+    if (!locks->device.State) {
+        lockNote->setTexts(locks->device.PUName + u' ' + LoadText(257), {});
+        return;
+    }
+    lockNote->setTexts(LoadText(1953), {});
+    reading.start([&library = app.library,
+                   vehicle = locks->device] { return QueryRealTimeLockState(library, vehicle); },
+                  [this](const Answer<LockStateRecord>& state) {
+                      if (state)
+                          showLocks(state->state, PlatformTime::format(state->Time));
+                      else
+                          lockNote->setTexts(LoadText(1954), reason(state.result));
+                  });
+}
+
+void CCarControl::UpdateLockState(const AlarmEvent& event)
+{
+    const AlarmInfo& alarm = event.alarm;
+    const bool tellsLocks = alarm.lock.state != 0;
+    if (!shown.isEmpty() && alarm.PUID.device() == shown && tellsLocks)
+        showLocks(alarm.lock, alarm.lockTime);
+}
+
+void CCarControl::showLocks(const ELockState& state, const QString& time)
+{
+    constexpr int sealed = 1;
+    const LockSelection chosen = ticks[shown];
+    std::vector<QStringList> texts;
+    for (int i = 0; i < int(state.locks.size()); ++i) {
+        const LockPosition& lock = state.locks[size_t(i)];
+        const int seal = state.state != sealed ? lock.state : lock.type != 0 ? sealed : 0;
+        texts.push_back({QString::number(i), lockName(i), sealText(seal), lockText(lock.type), time});
+    }
+    lockList->clear();
+    const QList<QTreeWidgetItem*> items = lockList->addRows(texts, false);
+    for (qsizetype i = 0; i < items.size(); ++i)
+        items[i]->setCheckState(0, chosen[size_t(i)] ? Qt::Checked : Qt::Unchecked);
+}
+
+void CCarControl::SaveLockTicks()
+{
+    LockSelection& chosen = ticks[shown];
+    chosen = {};
+    for (const int row : lockList->checkedRows())
+        chosen[size_t(row)] = true;
+}
+
+// --- Commands ---
+
+void CCarControl::command(Order next)
+{
+    const DeviceRight right = next == Order::Seal ? DeviceRight::Seal : DeviceRight::Unseal;
+    std::vector<LockCommands::Command> batch;
+    QStringList refused;
+    bool lacksRight = false;
+    for (const int row : vehicleList->checkedRows()) {
+        const DeviceId vehicle = vehicleList->vehicle(vehicleList->topLevelItem(row));
+        const auto locks = app.devices.FindNodeById(vehicle.channel(DeviceId::Locks));
+        LockSelection chosen = ticks[vehicle];
+        if (next == Order::Seal)
+            chosen.fill(true);
+        if (!locks || std::ranges::find(chosen, true) == chosen.end())
+            continue;
+        if (!locks->device.may(right)) {
+            lacksRight = true;
+            refused.append(locks->device.PUName + u": "_s + LoadText(1285));
+        } else if (!locks->device.State) {
+            refused.append(locks->device.PUName + u": "_s + LoadText(257));
+        } else {
+            batch.push_back({next, locks->device, chosen});
+        }
+    }
+    if (batch.empty() && lacksRight) {
+        showMessage(LoadText(1285), LoadText(613), MessageKind::Notice);
+        return;
+    }
+    showFailures(refused);
+    if (batch.empty()) {
+        status->setText(refused.isEmpty() ? LoadText(1289) : QString());
+        statusEnd.start();
+        return;
+    }
+    order = next;
+    statusEnd.stop();
+    status->setText(fillText(LoadText(1287), {doneText(order)}));
+    for (const LockCommands::Command& command : batch)
+        commands.QueueLockRequest(command);
+    EnableControls();
+}
+
+void CCarControl::showAnswer(const LockCommands::Command& command, KestriloResult result)
+{
+    const VideoRequest& vehicle = command.vehicle;
+    if (!ticks.contains(vehicle.PUID.device()))
+        return; // another window's
+    if (result == KestriloResult::Ok)
+        status->setText(fillText(LoadText(1286), {vehicle.PUName, doneText(command.order)}));
+    else
+        showFailures(failed + QStringList(vehicle.PUName + u": "_s + reason(result)));
+}
+
+void CCarControl::finish()
+{
+    EnableControls();
+    if (ticks.empty())
+        return;
+    for (auto& [vehicle, chosen] : ticks)
+        chosen = {};
+    ShowVehicle(vehicleList->currentItem());
+    status->setText(fillText(LoadText(1288), {doneText(order)}));
+    statusEnd.start();
+}
+
+void CCarControl::EnableControls()
+{
+    for (QPushButton* button : {sealButton, unsealButton})
+        button->setEnabled(!commands.isRunning());
+}
+
+void CCarControl::showFailures(const QStringList& lines)
+{
+    failed = lines;
+    failures->setPlainText(lines.join(u'\n'));
+    failures->setVisible(!lines.isEmpty());
+}
+
+QString CCarControl::reason(KestriloResult result) const
+{
+    return GetErrorText(quint32(result), app.edition().ErrorReport);
+}

@@ -1,0 +1,156 @@
+#include "program/live/lock_control.h"
+
+#include <QLabel>
+#include <QPushButton>
+#include <QVBoxLayout>
+
+#include "program/controls/check_list.h"
+#include "program/controls/empty_note.h"
+#include "program/controls/texts.h"
+#include "support/base/text.h"
+#include "support/base/time.h"
+
+using namespace std::chrono_literals;
+using namespace Qt::StringLiterals;
+
+namespace {
+enum Column
+{
+    Number,
+    Time,
+    Card,
+    Station,
+    Vehicle,
+    Driver,
+    Phone,
+    Plate
+};
+
+DeviceId vehicleOf(const QTreeWidgetItem* row)
+{
+    return DeviceId(row->data(0, Qt::UserRole).toString());
+}
+} // namespace
+
+CDlgLockCtrl::CDlgLockCtrl(CDunmarrowApp& app, LockCommands& commands, const VehicleList& vehicles,
+                           QWidget* parent)
+    : PopupWindow(parent),
+      app(app),
+      commands(commands),
+      vehicles(vehicles),
+      header(new QLabel),
+      list(new CCheckListCtrl),
+      status(new QLabel),
+      unsealButton(new QPushButton)
+{
+    resize(860, 360);
+    Theme::setLook(status, Theme::Look::Error);
+    Theme::setLook(unsealButton, Theme::Look::MainButton);
+    statusEnd.setSingleShot(true);
+    statusEnd.setInterval(5s);
+
+    auto below = new QHBoxLayout;
+    below->addWidget(status, 1);
+    below->addWidget(unsealButton);
+    auto layout = new QVBoxLayout(this);
+    layout->addWidget(header);
+    layout->addWidget(list, 1);
+    layout->addLayout(below);
+
+    connect(&app.events, &EventDispatcher::lockControl, this, &CDlgLockCtrl::take);
+    connect(&commands, &LockCommands::released, this, &CDlgLockCtrl::showResult);
+    connect(unsealButton, &QPushButton::clicked, this, &CDlgLockCtrl::unseal);
+    connect(&statusEnd, &QTimer::timeout, status, &QLabel::clear);
+    connect(list, &QTreeWidget::itemDoubleClicked, this,
+            [this](const QTreeWidgetItem* row) { emit locateVehicle(vehicleOf(row)); });
+    ReloadTexts();
+}
+
+void CDlgLockCtrl::ReloadTexts()
+{
+    setWindowTitle(LoadText(1357));
+    unsealButton->setText(LoadText(1378));
+    list->SetHeadings(LoadText(1356));
+    countRows();
+}
+
+void CDlgLockCtrl::ResetContent()
+{
+    close();
+    list->clear();
+    status->clear();
+    countRows();
+}
+
+// --- Rows ---
+
+void CDlgLockCtrl::take(const AlarmEvent& event)
+{
+    constexpr int unsealed = 2;
+    if (event.alarm.kind == AlarmKind::LockCardUsed)
+        AddLockAlarm(event.alarm);
+    else if (event.alarm.lock.state == unsealed)
+        RemoveLockRow(event.alarm.PUID);
+}
+
+void CDlgLockCtrl::AddLockAlarm(const AlarmInfo& alarm)
+{
+    QTreeWidgetItem* row = rowOf(alarm.PUID);
+    if (!row) {
+        row = list->addRow({QString::number(list->topLevelItemCount() + 1)});
+        row->setData(0, Qt::UserRole, alarm.PUID.device().text());
+    }
+    const auto node = app.devices.GetDeviceNode(alarm.PUID);
+    row->setText(Time, PlatformTime::format(alarm.time));
+    row->setText(Card, alarm.ICCardID);
+    row->setText(Station, alarm.GasStationName);
+    row->setText(Vehicle, node ? node->device.PUName : alarm.sourceName);
+    const auto [driver, phone, plate] = vehicles.GetVehicleLockText(alarm.PUID);
+    row->setText(Driver, driver);
+    row->setText(Phone, phone);
+    row->setText(Plate, plate.isEmpty() ? alarm.CarNumber : plate);
+    countRows();
+    appear();
+}
+
+void CDlgLockCtrl::RemoveLockRow(const DeviceId& vehicle)
+{
+    delete rowOf(vehicle);
+    for (int row = 0; row < list->topLevelItemCount(); ++row)
+        list->topLevelItem(row)->setText(Number, QString::number(row + 1));
+    countRows();
+}
+
+QTreeWidgetItem* CDlgLockCtrl::rowOf(const DeviceId& vehicle) const
+{
+    for (int row = 0; row < list->topLevelItemCount(); ++row) {
+        if (vehicleOf(list->topLevelItem(row)) == vehicle.device())
+            return list->topLevelItem(row);
+    }
+    return nullptr;
+}
+
+void CDlgLockCtrl::countRows()
+{
+    header->setText(fillText(LoadText(1358), {list->topLevelItemCount()}));
+}
+
+// --- Unsealing ---
+
+void CDlgLockCtrl::unseal()
+{
+    std::vector<LockCommands::Card> cards;
+    for (const int row : list->checkedRows()) {
+        const QTreeWidgetItem* item = list->topLevelItem(row);
+        cards.push_back({vehicleOf(item), item->text(Card)});
+    }
+    commands.release(cards);
+}
+
+void CDlgLockCtrl::showResult(const std::vector<LockCommands::Card>& cards, KestriloResult result)
+{
+    if (result == KestriloResult::Ok)
+        return; // the vehicles tell the rest
+    status->setText(fillText(LoadText(1359), {cards.front().ICCardID, int(cards.size())}));
+    statusEnd.start();
+}

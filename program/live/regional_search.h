@@ -1,0 +1,49 @@
+#pragma once
+
+#include "program/live/car_control.h"
+#include "program/live/sms.h"
+#include "program/views/popup_window.h"
+
+class QTabBar;
+
+/// Writes to vehicles: to one, to a group, or to those that were found in an area of the map. Their locks can
+/// be sealed here too, in editions that have locks.
+class CDlgSMSAndRegionalSearchVehicles : public PopupWindow
+{
+    Q_OBJECT
+
+public:
+    enum class Mode
+    {
+        Message,
+        Search
+    };
+    CDlgSMSAndRegionalSearchVehicles(CDunmarrowApp& app, LockCommands& commands, const VehicleList& rows,
+                                     Mode mode, QWidget* parent);
+
+    /// A message to this vehicle.
+    void SetTargetVehicle(const VideoRequest& vehicle);
+    /// A message to these; others may join them, or leave.
+    void SetTargetVehicles(const std::vector<VideoRequest>& vehicles);
+    void changeGroup(const std::vector<VideoRequest>& vehicles, bool join);
+
+    /// The vehicles found in an area: all of them are ticked, and those on line get the message.
+    void showFound(const std::vector<VehicleList::SearchRow>& found);
+
+    void ReloadTexts() override;
+    void ResetContent() override;
+    bool PreTranslateMessage(QKeyEvent* key) override;
+
+private:
+    void showTab(int tab);
+
+    CDunmarrowApp& app;
+    const Mode mode;
+    bool isGroup = false;
+    CDlgSMS* message;
+    // Only to search
+    QTabBar* tabs = nullptr;
+    CDlgRegionalSearchVehicles* found = nullptr;
+    CCarControl* locks = nullptr;
+    QPushButton* exportButton = nullptr;
+};

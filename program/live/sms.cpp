@@ -1,0 +1,271 @@
+#include "program/live/sms.h"
+
+#include <QCheckBox>
+#include <QComboBox>
+#include <QGridLayout>
+#include <QLabel>
+#include <QPlainTextEdit>
+#include <QProgressBar>
+#include <QPushButton>
+#include <QTextBlock>
+
+#include "program/controls/texts.h"
+#include "program/state/message_presets.h"
+#include "support/base/seam.h"
+#include "support/base/text.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+void notice(quint32 text)
+{
+    showMessage(LoadText(text), LoadText(1209), MessageKind::Notice);
+}
+} // namespace
+
+CDlgSMS::CDlgSMS(CDunmarrowApp& app)
+    : app(app),
+      message(app.library),
+      names(new QPlainTextEdit),
+      presets(new QComboBox),
+      text(new QPlainTextEdit),
+      room(new QLabel),
+      progress(new QProgressBar),
+      status(new QLabel),
+      sendButton(new QPushButton)
+{
+    const auto label = [this](quint32 text) {
+        auto made = new QLabel;
+        labels.emplace_back(made, text);
+        return made;
+    };
+    const auto button = [this](quint32 text, auto onClick) {
+        auto made = new QPushButton;
+        labels.emplace_back(made, text);
+        connect(made, &QPushButton::clicked, this, onClick);
+        return made;
+    };
+    names->setReadOnly(true);
+    names->setFixedHeight(44);
+    names->setWordWrapMode(QTextOption::WrapAtWordBoundaryOrAnywhere);
+    text->setMinimumHeight(96);
+    text->setTabChangesFocus(true);
+    presets->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
+    presets->setMinimumContentsLength(20);
+    progress->setTextVisible(false);
+    progress->hide();
+    status->setWordWrap(true);
+    status->setTextInteractionFlags(Qt::TextSelectableByMouse);
+    Theme::setLook(room, Theme::Look::Note);
+    Theme::setLook(sendButton, Theme::Look::MainButton);
+
+    auto presetRow = new QHBoxLayout;
+    presetRow->addWidget(presets, 1);
+    for (const auto& [text, change] : {std::pair<quint32, Change>{1048, Change::Add},
+                                       {1049, Change::Replace},
+                                       {1050, Change::Delete},
+                                       {1047, Change::Clear}})
+        presetRow->addWidget(button(text, [this, change = change] { changePresets(change); }));
+    auto textRow = new QHBoxLayout;
+    textRow->addWidget(room, 1);
+    textRow->addWidget(button(1047, [this] { text->clear(); }));
+    auto purposeRow = new QHBoxLayout;
+    purposeRow->setSpacing(24);
+    for (size_t i = 0; i < purposes.size(); ++i) {
+        purposes[i] = new QCheckBox;
+        purposes[i]->setChecked(i == 0);
+        labels.emplace_back(purposes[i], quint32(1064 + i));
+        purposeRow->addWidget(purposes[i]);
+    }
+    purposeRow->addStretch();
+    auto sendRow = new QHBoxLayout;
+    sendRow->addWidget(status, 1);
+    sendRow->addWidget(sendButton, 0, Qt::AlignTop);
+
+    auto layout = new QGridLayout(this);
+    layout->addWidget(label(1043), 0, 0, Qt::AlignTop);
+    layout->addWidget(names, 0, 1);
+    layout->addWidget(label(1044), 1, 0);
+    layout->addLayout(presetRow, 1, 1);
+    layout->addWidget(label(1045), 2, 0, Qt::AlignTop);
+    layout->addWidget(text, 2, 1);
+    layout->addLayout(textRow, 3, 1);
+    layout->addWidget(label(1063), 4, 0);
+    layout->addLayout(purposeRow, 4, 1);
+    layout->addWidget(progress, 5, 1);
+    layout->addLayout(sendRow, 6, 1);
+    layout->setRowStretch(2, 1);
+
+    connect(presets, &QComboBox::activated, this,
+            [this](int index) { text->setPlainText(presets->itemData(index).toString()); });
+    connect(text->document(), &QTextDocument::contentsChange, this, [this](int position, int, int added) {
+        inserted = position;
+        insertedTo = position + added;
+    });
+    connect(text, &QPlainTextEdit::textChanged, this, &CDlgSMS::limitText);
+    connect(sendButton, &QPushButton::clicked, this,
+            [this] { message.isRunning() ? message.cancel() : send(); });
+    connect(&message, &VehicleMessage::progress, this, &CDlgSMS::showSending);
+    connect(&message, &VehicleMessage::finished, this, &CDlgSMS::showResult);
+    ReloadTexts();
+}
+
+void CDlgSMS::ReloadTexts()
+{
+    for (const auto& [widget, text] : labels)
+        widget->setProperty("text", LoadText(text));
+    sendButton->setText(LoadText(message.isRunning() ? 38 : 1052));
+}
+
+void CDlgSMS::ResetContent()
+{
+    message.cancel();
+    SetTargetVehicles({});
+    text->clear();
+    tell({}, Theme::Look::Normal);
+}
+
+void CDlgSMS::SetTargetVehicles(std::vector<VideoRequest> recipients)
+{
+    vehicles = std::move(recipients);
+    QString list;
+    for (const VideoRequest& vehicle : vehicles)
+        list += vehicle.PUName + u';';
+    names->setPlainText(list);
+}
+
+bool CDlgSMS::isWriting() const
+{
+    return text->hasFocus();
+}
+
+// --- The text ---
+
+/// Takes back as much of what was typed or pasted last as has no room.
+void CDlgSMS::limitText()
+{
+    const QString written = text->toPlainText();
+    qsizetype excess = messageBytes(written).size() - LongestMessage;
+    if (excess > 0) {
+        const int end = std::min(insertedTo, int(written.size()));
+        int kept = end;
+        while (excess > 0 && kept > inserted) {
+            const int width = kept - inserted > 1 && written[kept - 1].isLowSurrogate() ? 2 : 1;
+            kept -= width;
+            excess -= messageBytes(written.sliced(kept, width)).size();
+        }
+        QTextCursor cursor(text->document());
+        cursor.joinPreviousEditBlock();
+        cursor.setPosition(kept);
+        cursor.setPosition(end, QTextCursor::KeepAnchor);
+        cursor.removeSelectedText();
+        cursor.endEditBlock();
+        return; // the text has changed once more
+    }
+    room->setText(LoadText(1053) + QString::number(-excess) + LoadText(1054));
+}
+
+/// Another window may have changed them.
+void CDlgSMS::showEvent(QShowEvent* event)
+{
+    listPresets(readMessagePresets());
+    QWidget::showEvent(event);
+}
+
+void CDlgSMS::listPresets(const QStringList& texts)
+{
+    presets->clear();
+    for (const QString& preset : texts)
+        presets->addItem(QString(preset).replace(u'\n', u' '), preset);
+    presets->setCurrentIndex(-1);
+}
+
+void CDlgSMS::changePresets(Change change)
+{
+    const QString written = text->toPlainText();
+    const int chosen = presets->currentIndex();
+    QStringList next;
+    for (int i = 0; i < presets->count(); ++i)
+        next.append(presets->itemData(i).toString());
+
+    const bool writes = change == Change::Add || change == Change::Replace;
+    if (next.isEmpty() && change != Change::Add)
+        return;
+    if (change == Change::Add && next.contains(written))
+        return;
+    if (chosen < 0 && (change == Change::Replace || change == Change::Delete))
+        return notice(change == Change::Replace ? 1059 : 1060);
+    if (writes && written.isEmpty())
+        return notice(1058);
+    switch (change) {
+    case Change::Add:
+        next.append(written);
+        break;
+    case Change::Replace:
+        next[chosen] = written;
+        break;
+    case Change::Delete:
+        next.removeAt(chosen);
+        break;
+    case Change::Clear:
+        next.clear();
+        break;
+    }
+
+    QString error;
+    if (!writeMessagePresets(next, &error)) {
+        tell(fillText(LoadText(1955), {error}), Theme::Look::Error);
+        return;
+    }
+    listPresets(next);
+}
+
+// --- Sending ---
+
+void CDlgSMS::send()
+{
+    int purpose = 0;
+    for (size_t i = 0; i < purposes.size(); ++i)
+        purpose |= int(purposes[i]->isChecked()) << i;
+    const QString written = text->toPlainText();
+    if (!purpose)
+        return notice(1067);
+    if (written.isEmpty())
+        return notice(1058);
+    if (vehicles.empty())
+        return notice(1068);
+    message.send(vehicles, written, purpose);
+}
+
+void CDlgSMS::showSending(int done, int all)
+{
+    progress->setRange(0, all);
+    progress->setValue(done);
+    progress->show();
+    sendButton->setText(LoadText(38));
+    tell(fillText(LoadText(1950), {done, all}), Theme::Look::Status);
+}
+
+/// It may come long after the operator went on to other things: no message box takes them away from it.
+void CDlgSMS::showResult(const std::vector<VideoRequest>& failed)
+{
+    constexpr size_t mostNames = 50;
+    progress->hide();
+    sendButton->setText(LoadText(1052));
+    if (!isVisible())
+        app.ShowNote(NoteKind::Notice, LoadText(249) + u'\n' + LoadText(failed.empty() ? 1057 : 1056));
+    if (failed.empty())
+        return tell(LoadText(1057), Theme::Look::Status);
+    QString list;
+    for (size_t i = 0; i < std::min(mostNames, failed.size()); ++i)
+        list += failed[i].PUName + u';';
+    if (failed.size() > mostNames)
+        list += fillText(LoadText(1951), {int(failed.size() - mostNames)});
+    tell(list + u' ' + LoadText(1056), Theme::Look::Error);
+}
+
+void CDlgSMS::tell(const QString& text, Theme::Look look)
+{
+    status->setText(text);
+    Theme::setLook(status, look);
+}

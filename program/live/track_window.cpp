@@ -1,0 +1,149 @@
+#include "program/live/track_window.h"
+
+#include <QDropEvent>
+
+#include "mappage/tamsel.h"
+#include "program/controls/png_button.h"
+#include "program/controls/texts.h"
+#include "program/views/dragged_node.h"
+
+using namespace Qt::StringLiterals;
+
+/// Is filled by a map.
+class MapPlace : public QWidget
+{
+public:
+    CGisMapPage* const map = GisCreateSorvan(this);
+
+protected:
+    void resizeEvent(QResizeEvent*) override { GisMoveSorvan(map, rect()); }
+};
+
+CMapTrackPreview::CMapTrackPreview(CDunmarrowApp& app) : CMapTrackPreview(app, new MapPlace) {}
+
+CMapTrackPreview::CMapTrackPreview(CDunmarrowApp& app, MapPlace* place)
+    : GridWindow(place),
+      app(app),
+      map(place->map),
+      vehicles(app, map, MapVehicles::Which::One),
+      enlargeButton(addButton(u"WinZoom.png"_s)),
+      trackButton(addButton(u"TrackLine.png"_s)),
+      closeButton(addButton(u"Preview_Close.png"_s))
+{
+    constexpr int allChannels = 0xF;
+    GisRegisterCallBack(
+        map, {.videoWanted = [&app](const DeviceId& seen) { app.ShowPopupVideo(seen, allChannels); }});
+    GisSetSorvanOpction(map, {.zoomButtons = false, .overview = false});
+    for (QWidget* part : place->findChildren<QWidget*>())
+        part->installEventFilter(this); // a click on the map selects the window
+    setAcceptDrops(true);
+    SetMovable(false);
+
+    connect(&vehicles, &MapVehicles::placed, this, [this] {
+        constexpr int streetLevel = 20;
+        if (!std::exchange(isPlaced, true))
+            GisDoPositionByPuid(map, vehicle.PUID, FollowMode::Follow, streetLevel);
+    });
+    connect(enlargeButton, &CPngButton::clicked, this, &GridWindow::enlarge);
+    connect(trackButton, &CPngButton::clicked, this, [this] { showTrack(!hasTrack); });
+    connect(closeButton, &CPngButton::clicked, this, &CMapTrackPreview::StopFollowing);
+    connect(&app, &CDunmarrowApp::settingsChanged, this,
+            [this] { ShowStrip(this->app.settings.ShowCaption); });
+    ShowStrip(app.settings.ShowCaption);
+    ReloadTexts();
+    updateButtons();
+}
+
+void CMapTrackPreview::SetVehicle(const VideoRequest& next)
+{
+    vehicle = next;
+    isPlaced = hasTrack = false;
+    vehicles.Show(vehicle.PUID);
+    updateButtons();
+    emit channelChanged();
+}
+
+void CMapTrackPreview::showTrack(bool show)
+{
+    hasTrack = show;
+    show ? GisEnableCarTrack(map, vehicle.PUID) : GisDisableCarTrack(map, vehicle.PUID);
+    if (!show) // the map stays with the vehicle
+        GisDoPositionByPuid(map, vehicle.PUID, FollowMode::Follow);
+    updateButtons();
+}
+
+void CMapTrackPreview::updateButtons()
+{
+    for (CPngButton* button : {enlargeButton, trackButton, closeButton})
+        button->setEnabled(isPlaying());
+    trackButton->SetSelected(hasTrack);
+    updateStrip();
+}
+
+void CMapTrackPreview::ReloadTexts()
+{
+    enlargeButton->setToolTip(LoadText(148));
+    trackButton->setToolTip(LoadText(1034));
+    closeButton->setToolTip(LoadText(151));
+    updateStrip();
+}
+
+void CMapTrackPreview::writeStrip(StripWriter& strip) const
+{
+    if (isPlaying())
+        return strip.write(vehicle.PUName, nameColour());
+    strip.write(LoadText(1033) + QString::number(index() + 1), Theme::disabled);
+    strip.write(LoadText(1840), Theme::secondText);
+}
+
+// --- The mouse ---
+
+bool CMapTrackPreview::eventFilter(QObject*, QEvent* event)
+{
+    if (event->type() == QEvent::MouseButtonPress)
+        emit pressed();
+    return false;
+}
+
+void CMapTrackPreview::dragEnterEvent(QDragEnterEvent* event)
+{
+    const auto node = draggedNode(event->mimeData(), app.devices);
+    event->setAccepted(node && node->isVehicle() && node->GUType == ChannelType::Device);
+}
+
+void CMapTrackPreview::dropEvent(QDropEvent* event)
+{
+    if (const auto node = draggedNode(event->mimeData(), app.devices))
+        SetVehicle(*node);
+}
+
+// --- The four ---
+
+CMapTrackDlg::CMapTrackDlg(CDunmarrowApp& app) : app(app)
+{
+    connect(&app.deviceTree, &DeviceTree::loaded, this, &CMapTrackDlg::DropMissingVehicles);
+}
+
+void CMapTrackDlg::showEvent(QShowEvent* event)
+{
+    constexpr int count = 4;
+    while (all.size() < count)
+        addWindow(new CMapTrackPreview(app));
+    GridOf::showEvent(event);
+}
+
+void CMapTrackDlg::DropMissingVehicles()
+{
+    for (CMapTrackPreview* window : windows()) {
+        if (!window->isPlaying() || !app.deviceTree.isComplete())
+            continue; // it may be in what is missing
+        if (!app.devices.GetDeviceNode(window->GetVideoRequest().PUID))
+            window->StopFollowing();
+    }
+}
+
+void CMapTrackDlg::EndAlarm(const DeviceId& vehicle)
+{
+    for (CMapTrackPreview* window : windows())
+        window->EndAlarm(vehicle);
+}

@@ -1,0 +1,60 @@
+#include "program/live/vehicle_check_list.h"
+
+#include <QSignalBlocker>
+
+#include "program/controls/empty_note.h"
+#include "program/controls/spreadsheet.h"
+#include "program/controls/texts.h"
+
+using namespace Qt::StringLiterals;
+
+CDlgRegionalSearchVehicles::CDlgRegionalSearchVehicles(CDunmarrowApp& app)
+    : app(app), emptyNote(new EmptyNote(this, u"Empty_Vehicle.png"_s))
+{
+    ReloadTexts();
+}
+
+void CDlgRegionalSearchVehicles::ReloadTexts()
+{
+    SetHeadings(LoadText(1072));
+    emptyNote->setTexts(LoadText(1952), {});
+}
+
+void CDlgRegionalSearchVehicles::AddVehicleRows(const std::vector<VehicleList::SearchRow>& rows)
+{
+    std::vector<QStringList> texts;
+    for (const VehicleList::SearchRow& row : rows)
+        texts.push_back(QStringList(QString::number(GetRowCount() + int(texts.size()) + 1)) + row.texts);
+    const QList<QTreeWidgetItem*> added = addRows(texts, true);
+    const QSignalBlocker unchanged(this); // ids are no ticks
+    for (qsizetype i = 0; i < added.size(); ++i)
+        added[i]->setData(0, Qt::UserRole, rows[size_t(i)].vehicle.text());
+}
+
+void CDlgRegionalSearchVehicles::ClearList()
+{
+    clear();
+    emit checksChanged();
+}
+
+DeviceId CDlgRegionalSearchVehicles::vehicle(const QTreeWidgetItem* row)
+{
+    return DeviceId(row->data(0, Qt::UserRole).toString());
+}
+
+std::vector<VideoRequest> CDlgRegionalSearchVehicles::targets() const
+{
+    std::vector<VideoRequest> onLine;
+    for (const int row : checkedRows()) {
+        if (const auto node = app.devices.GetDeviceNode(vehicle(topLevelItem(row)));
+            node && node->device.State)
+            onLine.push_back(node->device);
+    }
+    return onLine;
+}
+
+void CDlgRegionalSearchVehicles::ExportList() const
+{
+    const QString today = QDate::currentDate().toString(u"_yyyyMMdd"_s);
+    ExportListToExcel(*this, app.settings.ExportExcel, LoadText(1069) + today, LoadText(414));
+}

@@ -1,0 +1,224 @@
+#include "program/live/vehicle_routing_table.h"
+
+#include <set>
+
+#include <QGroupBox>
+#include <QHBoxLayout>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QRadioButton>
+
+#include "program/controls/check_list.h"
+#include "program/controls/texts.h"
+#include "support/base/text.h"
+
+using namespace std::chrono_literals;
+using namespace Qt::StringLiterals;
+
+namespace {
+constexpr int codeColumn = 2;
+constexpr size_t mostStations = 150;
+} // namespace
+
+CVehicleRoutingTable::CVehicleRoutingTable(CDunmarrowApp& app, QWidget* parent)
+    : PopupWindow(parent),
+      app(app),
+      positionLabel(new QLabel),
+      positionText(new QLineEdit),
+      modeGroup(new QGroupBox),
+      treeGroup(new QGroupBox),
+      tree(new StationTreeView(app, true)),
+      assignButton(new QPushButton(u">>"_s)),
+      removeButton(new QPushButton(u"<<"_s)),
+      listGroup(new QGroupBox),
+      assigned(new CCheckListCtrl),
+      status(new QLabel),
+      applyButton(new QPushButton)
+{
+    resize(980, 620);
+    positionText->setReadOnly(true);
+    auto top = new QHBoxLayout;
+    top->addWidget(positionLabel);
+    top->addWidget(positionText, 1);
+
+    auto modeRow = new QHBoxLayout(modeGroup);
+    for (size_t i = 0; i < modes.size(); ++i) {
+        modes[i] = new QRadioButton;
+        modeRow->addWidget(modes[i]);
+        connect(modes[i], &QRadioButton::clicked, this, [this, i] { setMode(UnsealMode(i + 1)); });
+    }
+    modeRow->addStretch();
+
+    auto treeColumn = new QVBoxLayout(treeGroup);
+    treeColumn->addWidget(tree);
+    auto listColumn = new QVBoxLayout(listGroup);
+    listColumn->addWidget(assigned);
+    auto arrows = new QVBoxLayout;
+    arrows->addStretch();
+    arrows->addWidget(assignButton);
+    arrows->addWidget(removeButton);
+    arrows->addStretch();
+    auto middle = new QHBoxLayout;
+    middle->addWidget(treeGroup, 2);
+    middle->addLayout(arrows);
+    middle->addWidget(listGroup, 4);
+
+    auto bottom = new QHBoxLayout;
+    bottom->addWidget(status, 1);
+    bottom->addWidget(applyButton);
+    Theme::setLook(applyButton, Theme::Look::MainButton);
+    auto layout = new QVBoxLayout(this);
+    layout->addLayout(top);
+    layout->addWidget(modeGroup);
+    layout->addLayout(middle, 1);
+    layout->addLayout(bottom);
+
+    connect(assignButton, &QPushButton::clicked, this, &CVehicleRoutingTable::assignChecked);
+    connect(removeButton, &QPushButton::clicked, this, &CVehicleRoutingTable::removeChecked);
+    connect(applyButton, &QPushButton::clicked, this, &CVehicleRoutingTable::apply);
+    connect(&app.stationTree, &StationTree::changed, this, [this] { showStations(listed()); }); // other names
+    statusEnd.setSingleShot(true);
+    connect(&statusEnd, &QTimer::timeout, status, &QLabel::clear);
+    ReloadTexts();
+}
+
+void CVehicleRoutingTable::ReloadTexts()
+{
+    setWindowTitle(vehicle.PUName.isEmpty() ? LoadText(1324) : LoadText(1324) + " - "_L1 + vehicle.PUName);
+    positionLabel->setText(LoadText(1329));
+    modeGroup->setTitle(LoadText(1339));
+    for (size_t i = 0; i < modes.size(); ++i)
+        modes[i]->setText(LoadText(std::array{1337u, 1338u, 1340u}[i]));
+    treeGroup->setTitle(LoadText(1330));
+    listGroup->setTitle(LoadText(1333));
+    assigned->SetHeadings(LoadText(1334));
+    applyButton->setText(LoadText(1335));
+    tree->ReloadTexts();
+}
+
+void CVehicleRoutingTable::SetVehicle(const VideoRequest& next, const QString& position)
+{
+    vehicle = next;
+    positionText->setText(position);
+    positionText->setCursorPosition(0);
+    status->clear();
+    ReloadTexts();
+    present();
+    LoadAssignment();
+}
+
+/// What the vehicle before had is nothing to this one, which can be changed once its own stations are known.
+void CVehicleRoutingTable::LoadAssignment()
+{
+    showStations({});
+    setMode(UnsealMode::AtStations);
+    applyButton->setEnabled(false);
+    reading.start(
+        [&library = app.library, vehicle = vehicle] { return GetPuMapGasStation(library, vehicle); },
+        [this](const Answer<StationAssignment>& answer) {
+            if (!answer) {
+                status->setText(LoadText(1220));
+                return;
+            }
+            const bool isKnown =
+                answer->mode >= UnsealMode::ByPlatform && answer->mode <= UnsealMode::AtStations;
+            if (answer->mode == UnsealMode::AtStations)
+                showStations(answer->stations);
+            setMode(isKnown ? answer->mode : UnsealMode::AtStations);
+            applyButton->setEnabled(true);
+        });
+}
+
+/// Only where the vehicle itself unseals does it need stations.
+void CVehicleRoutingTable::setMode(UnsealMode next)
+{
+    mode = next;
+    modes[size_t(mode) - 1]->setChecked(true);
+    const bool hasStations = mode == UnsealMode::AtStations;
+    for (QWidget* part : std::initializer_list<QWidget*>{treeGroup, assignButton, removeButton, listGroup})
+        part->setEnabled(hasStations);
+    tree->stations().setChecked(hasStations ? listed() : std::vector<QString>());
+}
+
+// --- The stations ---
+
+std::vector<QString> CVehicleRoutingTable::listed() const
+{
+    std::vector<QString> codes;
+    for (int row = 0; row < assigned->topLevelItemCount(); ++row)
+        codes.push_back(assigned->topLevelItem(row)->text(codeColumn));
+    return codes;
+}
+
+/// Of those that the tree doesn't know, only the code can be told; they stay with the vehicle.
+void CVehicleRoutingTable::showStations(const std::vector<QString>& codes)
+{
+    assigned->clear();
+    for (const QString& code : codes) {
+        const GIS_FIXED_POINT station = app.stations.FindStation(code).value_or(GIS_FIXED_POINT());
+        assigned->addRow({QString::number(assigned->topLevelItemCount() + 1), station.SpecialityName, code,
+                          station.LockCard, station.UnLockCard});
+    }
+}
+
+void CVehicleRoutingTable::assignChecked()
+{
+    std::vector<QString> codes = listed();
+    std::erase_if(codes, [this](const QString& code) { return app.stations.FindStation(code).has_value(); });
+    std::ranges::copy(tree->stations().checked(), std::back_inserter(codes));
+    showStations(codes);
+}
+
+void CVehicleRoutingTable::removeChecked()
+{
+    const std::vector<int> rows = assigned->checkedRows();
+    std::vector<QString> codes = listed();
+    for (auto row = rows.rbegin(); row != rows.rend(); ++row)
+        codes.erase(codes.begin() + *row);
+    showStations(codes);
+    tree->stations().setChecked(codes);
+}
+
+void CVehicleRoutingTable::apply()
+{
+    StationAssignment assignment{mode, {}};
+    if (mode == UnsealMode::AtStations) {
+        assignment.stations = listed();
+    } else if (const auto any = app.stations.GetFirstStation()) {
+        assignment.stations = {any->Identifier}; // the platform wants one in any case
+    }
+    if (assignment.stations.size() > mostStations)
+        return tell(LoadText(1336) + u',' + fillText(LoadText(1342), {int(mostStations)}));
+    if (assignment.stations.empty())
+        return tell(LoadText(1336));
+
+    applyButton->setEnabled(false);
+    const auto request = writing.emplace(writing.end());
+    request->start([&library = app.library, vehicle = vehicle,
+                    assignment] { return SetPuMapGasStation(library, vehicle, assignment); },
+                   [this, request, PUID = vehicle.PUID, name = vehicle.PUName](KestriloResult result) {
+                       writing.erase(request);
+                       const QString text = LoadText(result == KestriloResult::Ok ? 1057 : 1336);
+                       if (isVisible() && vehicle.PUID == PUID) {
+                           applyButton->setEnabled(!reading.isRunning());
+                           tell(text);
+                       } else { // the operator has gone on
+                           app.ShowNote(NoteKind::Notice, name + u'\n' + text);
+                       }
+                   });
+}
+
+void CVehicleRoutingTable::tell(const QString& text)
+{
+    status->setText(text);
+    statusEnd.start(5s);
+}
+
+void CVehicleRoutingTable::closeEvent(QCloseEvent* event)
+{
+    reading.cancel();
+    showStations({});
+    tree->stations().setChecked({});
+    PopupWindow::closeEvent(event);
+}

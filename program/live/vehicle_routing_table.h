@@ -1,0 +1,64 @@
+#pragma once
+
+#include <array>
+#include <list>
+
+#include "netclient/services/map_data.h"
+#include "program/views/popup_window.h"
+#include "program/views/station_tree_view.h"
+
+class CCheckListCtrl;
+class QGroupBox;
+class QLabel;
+class QLineEdit;
+class QPushButton;
+class QRadioButton;
+
+/// Where the electronic locks of a vehicle may be unsealed, and by whom.
+class CVehicleRoutingTable : public PopupWindow
+{
+    Q_OBJECT
+
+public:
+    CVehicleRoutingTable(CDunmarrowApp& app, QWidget* parent);
+
+    /// Opens the window and reads what the vehicle has. Its position is shown as it stands.
+    void SetVehicle(const VideoRequest& next, const QString& position);
+
+    void ReloadTexts() override;
+    void ResetContent() override { close(); }
+
+protected:
+    void closeEvent(QCloseEvent* event) override;
+
+private:
+    void LoadAssignment();
+    void setMode(UnsealMode next);
+    void showStations(const std::vector<QString>& codes);
+    std::vector<QString> listed() const;
+    void assignChecked();
+    void removeChecked();
+    void apply();
+    void tell(const QString& text);
+
+    CDunmarrowApp& app;
+    VideoRequest vehicle;
+    UnsealMode mode = UnsealMode::AtStations;
+
+    QLabel* positionLabel;
+    QLineEdit* positionText;
+    QGroupBox* modeGroup;
+    std::array<QRadioButton*, 3> modes; ///< in the order of UnsealMode
+    QGroupBox* treeGroup;
+    StationTreeView* tree;
+    QPushButton* assignButton;
+    QPushButton* removeButton;
+    QGroupBox* listGroup;
+    CCheckListCtrl* assigned;
+    QLabel* status;
+    QPushButton* applyButton;
+
+    BackgroundRequest reading;
+    std::list<BackgroundRequest> writing; ///< also for vehicles that were shown before
+    QTimer statusEnd;
+};

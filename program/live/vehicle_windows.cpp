@@ -1,0 +1,82 @@
+#include "program/live/vehicle_windows.h"
+
+#include "mappage/tamsel.h"
+#include "program/live/device_tree_ctrl.h"
+
+VehicleWindows::VehicleWindows(CDunmarrowApp& app, CDeviceTreeCtrl& tree, const VehicleList& vehicles,
+                               QWidget* parent)
+    : QObject(parent),
+      app(app),
+      vehicles(vehicles),
+      commands(app.library),
+      message(new CDlgSMSAndRegionalSearchVehicles(app, commands, vehicles,
+                                                   CDlgSMSAndRegionalSearchVehicles::Mode::Message, parent)),
+      search(new CDlgSMSAndRegionalSearchVehicles(app, commands, vehicles,
+                                                  CDlgSMSAndRegionalSearchVehicles::Mode::Search, parent)),
+      locks(new CCarControl(app, commands, vehicles, parent, CCuDialog::Place::Window)),
+      info(new CDlgCarInfo(app, parent)),
+      waiting(new CDlgLockCtrl(app, commands, vehicles, parent))
+{
+    connect(&tree, &CDeviceTreeCtrl::writeToVehicle, this, [this](const VideoRequest& vehicle) {
+        message->SetTargetVehicle(vehicle);
+        message->present();
+    });
+    connect(&tree, &CDeviceTreeCtrl::writeToVehicles, this, [this](const std::vector<VideoRequest>& group) {
+        message->SetTargetVehicles(group);
+        message->present();
+    });
+    connect(&tree, &CDeviceTreeCtrl::sealVehicles, this, [this](const std::vector<VideoRequest>& sealed) {
+        if (!locks->isVisible())
+            locks->ClearVehicles();
+        locks->LoadVehicles(sealed);
+        locks->present();
+    });
+    connect(&tree, &CDeviceTreeCtrl::showVehicleInfo, this, [this](const std::vector<VideoRequest>& shown) {
+        info->SetVehicles(shown);
+        info->present();
+    });
+    connect(&tree, &CDeviceTreeCtrl::vehiclesTicked, this, &VehicleWindows::followTicks);
+}
+
+/// Who ticks vehicles in the tree while a window for several is open means them too.
+void VehicleWindows::followTicks(const std::vector<DeviceId>& ticked, bool on)
+{
+    const bool isWriting = message->isVisible(), isSealing = locks->isVisible() && on;
+    if (!isWriting && !isSealing)
+        return;
+    std::vector<VideoRequest> changed;
+    for (const DeviceId& vehicle : ticked) {
+        if (const auto node = app.devices.GetDeviceNode(vehicle);
+            node && (node->device.State || !on || isSealing))
+            changed.push_back(node->device);
+    }
+    if (isWriting)
+        message->changeGroup(changed, on);
+    else
+        locks->LoadVehicles(changed);
+}
+
+void VehicleWindows::ShowRegionalSearch(const RectB& area)
+{
+    search->showFound(vehicles.search([&area](const PuGpsInfo_t& place) {
+        return area.ptInRect(GisGetOffSetCoord(place.lng, place.lat, place.lngDir, place.latDir));
+    }));
+    search->present();
+}
+
+void VehicleWindows::closeAll()
+{
+    for (PopupWindow* window : std::initializer_list<PopupWindow*>{message, search, locks, info, waiting})
+        window->close();
+}
+
+void VehicleWindows::ToggleLockControl()
+{
+    waiting->isVisible() ? void(waiting->close()) : waiting->present();
+}
+
+void VehicleWindows::end()
+{
+    closeAll();
+    commands.clear();
+}

@@ -1,0 +1,43 @@
+#pragma once
+
+#include <QObject>
+#include <QStringList>
+
+#include "netclient/session/session.h"
+#include "program/state/group_requests.h"
+#include "support/records/device_node.h"
+
+/// Writes a message to the terminals of vehicles. GUI thread.
+class VehicleMessage : public QObject
+{
+    Q_OBJECT
+
+public:
+    explicit VehicleMessage(LibInstance& library) : library(library) {}
+
+    /// Where a terminal shows it; these add up.
+    enum Purpose : int
+    {
+        Display = 1,
+        DotMatrix = 2,
+        Voice = 4
+    };
+    /// Line breaks are sent as blanks. Only one message is on its way at a time.
+    void send(const std::vector<VideoRequest>& vehicles, const QString& text, int purpose);
+    /// Vehicles that it has not reached yet don't get it, and count as failed.
+    void cancel();
+    bool isRunning() const { return !vehicles.empty(); }
+
+signals:
+    void progress(int done, int all);
+    /// With the vehicles that did not confirm it, in the order in which they were given.
+    void finished(const std::vector<VideoRequest>& failed);
+
+private:
+    void finish();
+
+    LibInstance& library;
+    GroupRequests requests;
+    std::vector<VideoRequest> vehicles; ///< none when no message is on its way
+    std::vector<bool> confirmed;        ///< by each of them
+};

@@ -1,0 +1,56 @@
+#pragma once
+
+#include "program/state/record_search.h"
+#include "program/views/log_time_span.h"
+
+class QComboBox;
+class QHBoxLayout;
+class QLabel;
+class CDunmarrowApp;
+class VehicleBox;
+
+/// Whose recordings an analysis is about, from when to when, and who is to be asked for them.
+class RecordForm : public QWidget
+{
+    Q_OBJECT
+
+public:
+    /// Takes the span over.
+    RecordForm(CDunmarrowApp& app, LogTimeSpan* span, bool offersAll);
+
+    const LogTimeSpan& span() const { return *time; }
+    /// The vehicles chosen; none while the operator has to choose something first.
+    std::vector<VideoRequest> vehicles() const;
+    bool isAll() const;
+    /// Whether storage servers are to be asked, else the recorders in the vehicles.
+    bool fromStorage() const;
+    /// The storage server chosen for a single vehicle.
+    RecordPlace place() const;
+    /// The row of vehicle and place, for more fields at its end.
+    QHBoxLayout* row() const { return fields; }
+
+    /// The fields that add to the row stay as they are.
+    void setFieldsEnabled(bool enabled);
+
+    void ReloadTexts();
+
+signals:
+    void changed();
+
+private:
+    void findServers();
+
+    CDunmarrowApp& app;
+    LogTimeSpan* time;
+    QHBoxLayout* fields;
+    QLabel* vehicleLabel;
+    VehicleBox* vehicle;
+    QLabel* locationLabel;
+    QComboBox* location;
+    QLabel* serverLabel;
+    QComboBox* serverList;
+    QLabel* trouble;
+
+    RecordSearch search;
+    std::vector<VodServerEntry> servers; ///< as the list has them
+};

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "program/state/dunmarrow_app.h"
+#include "program/views/station_model.h"
+#include "program/views/tree_place.h"
+
+class EmptyNote;
+
+/// A view of the petrol stations. What is open, selected and in view stays so when they are loaded anew.
+class StationTreeView : public QTreeView
+{
+    Q_OBJECT
+
+public:
+    explicit StationTreeView(CDunmarrowApp& app, bool hasChecks = false);
+
+    StationModel& stations() { return model; }
+
+    void ReloadTexts();
+
+protected:
+    CDunmarrowApp& app;
+    StationModel model;
+
+private:
+    void tellState(quint32 missing, quint32 advice = 0);
+
+    TreePlace<StationModel> place;
+    EmptyNote* emptyNote;
+    std::pair<quint32, quint32> emptyTexts;
+};

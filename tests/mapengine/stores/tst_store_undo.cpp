@@ -1,0 +1,151 @@
+// What was changed in a database is taken back and made again, with all attributes.
+
+#include <random>
+
+#include "mapengine/map/core/geo_polyline.h"
+#include "mapengine/map/editing/edit_commands.h"
+#include "tests/mapengine/map/map_on_paper.h"
+#include "tests/mapengine/stores/postgis_server.h"
+#include "tests/mapengine/stores/store_testing.h"
+#include "tests/testing/test.h"
+
+using namespace Qt::StringLiterals;
+
+class StoreUndoTest : public Test
+{
+    Q_OBJECT
+
+private slots:
+    void cleanupTestCase() { server.reset(); }
+    void anyChanges_data();
+    void anyChanges();
+
+private:
+    QTemporaryDir folder;
+    std::unique_ptr<PostgisServer> server = std::make_unique<PostgisServer>();
+};
+
+static QStringList contentOf(CGeoDataProvider& store)
+{
+    QStringList content;
+    CGeoDataSets rows = store.FetchAll();
+    while (const CFeature* feature = rows.GetNext()) {
+        QString row = QString::number(feature->GetGraphID()) + u':';
+        feature->ForEachVertex(
+            [&row](const PointD& point) { row += u"%1 %2,"_s.arg(point.x, 0, 'a').arg(point.y, 0, 'a'); });
+        row += QString::number(feature->symbolStyle.LineWidth);
+        for (const FieldAttrib& value : rows.GetFeildValues())
+            row += u' ' +
+                   (value.value.isValid() ? QString::fromUtf8(value.value.toByteArray().toHex()) : u"-"_s);
+        content << row;
+    }
+    if (!rows.GetError().isEmpty())
+        qWarning() << rows.GetError();
+    content.sort();
+    return content;
+}
+
+void StoreUndoTest::anyChanges_data()
+{
+    QTest::addColumn<QString>("path");
+    QTest::newRow("SpatiaLite") << folder.filePath(u"town.dbx"_s);
+    if (server->IsThere())
+        QTest::newRow("PostGIS") << server->GetConnection();
+}
+
+void StoreUndoTest::anyChanges()
+{
+    QFETCH(const QString, path);
+    QCOMPARE(CGeoDataProvider::CreateDataset(path, u"town"_s, everyFeild(), {}, FeatureType::PolyLine),
+             QString());
+    const auto store = openDataset(path, u"town"_s);
+    QVERIFY(store && store->BeginEdit());
+    MapOnPaper map({100, 100});
+    CGeoVectLayer& layer = *map.GetGeoLayerList()->AddLayer(std::make_unique<CGeoVectLayer>(map, u"town"_s));
+    layer.SetDataProvider(store);
+    CUnReDoManager& steps = map.GetUnReManager();
+
+    const unsigned seed = qEnvironmentVariableIsSet("DUNMARROW_SEED")
+                              ? qEnvironmentVariable("DUNMARROW_SEED").toUInt()
+                              : std::random_device()();
+    qInfo("seed %u", seed);
+    std::mt19937 random(seed);
+    const auto below = [&random](size_t limit) { return int(random() % limit); };
+    const auto change = [&]() -> std::unique_ptr<CGeoCommand> {
+        const std::vector<int> ids = store->GetAllFeatureId();
+        const int kind = ids.empty() ? 0 : below(7);
+        if (kind == 0) {
+            CGeoPolyLine line(CCoordSequence({{below(100) * 0.1, 0.3}, {1, below(100) * 0.7}}));
+            const bool added = layer.AddFeature(line, everyValue(u"街 %1"_s.arg(below(1000)), {}));
+            return added ? std::make_unique<CGeoInsertCommand>(layer, line.GetGraphID()) : nullptr;
+        }
+        const int id = ids[size_t(below(ids.size()))];
+        CGeoDataSets rows = store->GetFeatureById({id});
+        const std::unique_ptr<CFeature> before = rows.GetNext()->Clone(), after = before->Clone();
+        switch (kind) {
+        case 1: {
+            auto command = std::make_unique<CGeoDeleteCommand>(layer, id);
+            return layer.DeleteFeature(id) ? std::move(command) : nullptr;
+        }
+        case 2:
+            after->Move({0, 0}, {0.1, 0.7});
+            if (!layer.UpdateFeature(*after))
+                return nullptr;
+            return std::make_unique<CGeoMoveCommand>(layer, *before, PointD(0, 0), PointD(0.1, 0.7));
+        case 3:
+            after->UpdatePoint(1, {below(100) * 0.3, 1});
+            if (!layer.UpdateFeature(*after))
+                return nullptr;
+            return std::make_unique<CGeoUpdateFeatureCommand>(layer, *after, *before);
+        case 4:
+            after->symbolStyle.LineWidth = float(below(100));
+            if (!layer.UpdateFeature(*after))
+                return nullptr;
+            return std::make_unique<CGeoUpdateStyleCommand>(layer, id, before->symbolStyle,
+                                                            after->symbolStyle);
+        case 5: {
+            const int people = rows.GetFeildIndex(u"people");
+            const QString set = u"UPDATE town SET people = %1 WHERE gid = %2"_s;
+            const QString old = rows.IsNull(people) ? u"NULL"_s : rows.GetFeildString(people);
+            const QString redo = set.arg(below(1000)).arg(id);
+            return store->ExecSql(redo) ? std::make_unique<CGeoSQLCommand>(layer, set.arg(old).arg(id), redo)
+                                        : nullptr;
+        }
+        default: {
+            const FieldAttrib value{u"serial"_s, FeildType::BigInt, qint64(9007199254740993) + below(9)};
+            const QVariant old = rows.GetFeildValue(rows.GetFeildIndex(value.name));
+            return layer.UpdateAttribute(id, {value})
+                       ? std::make_unique<CGeoUpdateAttributeCommand>(layer, id, value, old)
+                       : nullptr;
+        }
+        }
+    };
+
+    std::vector<QStringList> past{contentOf(*store)};
+    size_t now = 0;
+    for (int round = 0; round < 300; ++round) {
+        const int what = below(10);
+        if (what < 4) {
+            auto command = change();
+            QVERIFY2(command, qPrintable(store->GetError()));
+            steps.AddCmd(std::move(command));
+            past.resize(++now);
+            past.push_back(contentOf(*store));
+        } else if (what < 7) {
+            QCOMPARE(steps.Undo(), now > 0);
+            now -= now > 0;
+        } else {
+            const bool more = now + 1 < past.size();
+            QCOMPARE(steps.Redo(), more);
+            now += more;
+        }
+        QCOMPARE(contentOf(*store), past[now]);
+    }
+
+    // A cancelled edit takes its steps with it.
+    store->CancelEdit();
+    QVERIFY(!steps.CanUndo() && !steps.CanRedo() && contentOf(*store).isEmpty());
+}
+
+QTEST_MAIN(StoreUndoTest)
+#include "tst_store_undo.moc"

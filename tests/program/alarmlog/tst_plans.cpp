@@ -1,0 +1,171 @@
+#include <QDragEnterEvent>
+#include <QDropEvent>
+#include <QFile>
+#include <QLabel>
+#include <QLineEdit>
+#include <QMimeData>
+#include <QPushButton>
+#include <QSignalSpy>
+#include <QTimer>
+#include <QTreeWidget>
+
+#include "program/alarmlog/pre_project.h"
+#include "program/alarmlog/pre_project_step.h"
+#include "program/controls/texts.h"
+#include "program/views/dragged_node.h"
+#include "support/base/files.h"
+#include "support/base/seam.h"
+#include "tests/program/live/client.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+QString file()
+{
+    return Folders::settings() + "/TreeData.db"_L1;
+}
+
+PlanStep step(const QString& name)
+{
+    return {name, 10, 4, {{u"1"_s, u"前"_s, u"粤B"_s}, {u"2"_s, u"b"_s, {}}}};
+}
+
+QPushButton* buttonOf(const QWidget& window, quint32 text)
+{
+    for (auto button : window.findChildren<QPushButton*>()) {
+        if (button->text() == LoadText(text))
+            return button;
+    }
+    return nullptr;
+}
+} // namespace
+
+class PlansTest : public Test
+{
+    Q_OBJECT
+
+private slots:
+    void initTestCase() { Theme::apply(); }
+    void plansAreKept();
+    void aPlanRunsStepByStep();
+    void plansArePutTogether();
+};
+
+void PlansTest::plansAreKept()
+{
+    const Home home;
+    PreviewPlans plans;
+    plans.read();
+    QVERIFY(plans.all().empty());
+    PlanStep full = step(u"S"_s);
+    full.windows.resize(20);
+    const std::vector<PreviewPlan> two{{u"早班 €"_s, {step(u"一"_s), full}}, {u"B"_s, {}}};
+    QVERIFY(plans.save(two));
+    const auto kept = readFile(file());
+    QVERIFY(kept->contains("<PicStruct command=\"0\">") && kept->contains("<nWndSplit>4</nWndSplit>"));
+    PreviewPlans later;
+    later.read();
+    QCOMPARE(later.all().size(), 2);
+    QCOMPARE(later.all()[0].ProjectName, two[0].ProjectName);
+    QVERIFY(later.all()[0].steps[0] == two[0].steps[0]);
+    QCOMPARE(later.all()[0].steps[1].windows.size(), 16);
+
+    // A full disk changes nothing, in the file or in what runs.
+    QFile::remove(file());
+    QVERIFY(QDir().mkpath(file() + "/x"_L1)); // cannot be replaced
+    QString error;
+    QVERIFY(!later.save({}, &error) && !error.isEmpty());
+    QCOMPARE(later.all().size(), 2);
+}
+
+void PlansTest::aPlanRunsStepByStep()
+{
+    const Home home;
+    PreviewPlans plans;
+    QStringList seen;
+    connect(&plans, &PreviewPlans::stepBegan, this, [&](const PlanStep& step) { seen += step.StepName; });
+    connect(&plans, &PreviewPlans::stopped, this, [&] { seen += u"-"_s; });
+    const std::vector<PlanStep> steps{step(u"1"_s), step(u"2"_s), step(u"3"_s)};
+    QVERIFY(plans.save({{u"A"_s, steps}, {u"AB (3)"_s, steps}, {u"empty"_s, {}}}));
+
+    plans.start(0);
+    for (int i = 0; i < 4; ++i)
+        plans.showNextStep();
+    plans.pause();
+    plans.showNextStep(); // nothing runs
+    plans.start(0);
+    QCOMPARE(seen.join(u' '), u"1 2 3 1 2 3"_s);
+
+    // Saving begins anew with the plan of the same name, wherever it stands.
+    seen.clear();
+    QVERIFY(plans.save({{u"AB (3)"_s, steps}, {u"A"_s, steps}}));
+    QCOMPARE(seen.join(u' '), u"- 1"_s);
+    QCOMPARE(plans.running(), 1);
+    QVERIFY(plans.save({{u"AB (3)"_s, steps}}));
+    QVERIFY(!plans.running());
+    plans.stop();
+    QCOMPARE(seen.join(u' '), u"- 1 -"_s);
+}
+
+void PlansTest::plansArePutTogether()
+{
+    Client client;
+    CPreProject page(client.app);
+    page.resize(900, 600);
+    page.show();
+    page.load();
+    const auto lists = page.findChildren<QTreeWidget*>();
+    auto name = page.findChild<QLineEdit*>();
+    QVERIFY(page.mayClose()); // nothing changed: no question
+
+    // A plan needs a name, and nothing else is done until it has one.
+    buttonOf(page, 624)->click();
+    QTest::keyClick(name, Qt::Key_Return);
+    QVERIFY(name->isVisible());
+    buttonOf(page, 628)->click();
+    name->setText(u"夜班"_s);
+    QTest::keyClick(name, Qt::Key_Return);
+    QVERIFY(!name->isVisible());
+    QCOMPARE(lists[0]->topLevelItem(0)->text(0), u"夜班"_s);
+
+    // A step with a camera dragged into its second window; windows beyond the split are not kept.
+    const VideoRequest camera = client.cameras[0];
+    QTimer::singleShot(0, this, [&] {
+        auto editor = page.findChild<CPreProjectStep*>();
+        auto preview = editor->findChild<StepPreview*>();
+        const auto drop = [&](const QPointF& place) {
+            const std::unique_ptr<QMimeData> data(dragNode(camera.GUID));
+            QDragEnterEvent enter(place.toPoint(), Qt::CopyAction, data.get(), Qt::LeftButton, {});
+            QApplication::sendEvent(preview, &enter);
+            QVERIFY(enter.isAccepted());
+            QDropEvent event(place, Qt::CopyAction, data.get(), Qt::LeftButton, {});
+            QApplication::sendEvent(preview, &event);
+        };
+        preview->SetSplitMode(9);
+        drop({preview->width() - 5.0, preview->height() - 5.0});
+        preview->SetSplitMode(4);
+        drop({preview->width() - 5.0, 5});
+        editor->findChildren<QLineEdit*>().last()->setText(u"3"_s);
+        buttonOf(*editor, 631)->click();
+    });
+    buttonOf(page, 628)->click();
+    QCOMPARE(lists[1]->topLevelItemCount(), 1);
+    QCOMPARE(lists[0]->topLevelItem(0)->text(1), u"1"_s);
+    QVERIFY(client.app.plans.all().empty());
+    QVERIFY(page.save());
+    const PlanStep kept = client.app.plans.all().at(0).steps.at(0);
+    QCOMPARE(kept.nInterval, 5);
+    QCOMPARE(kept.windows.size(), 4);
+    QCOMPARE(kept.windows[1].DeviceID, camera.GUID.text());
+    QVERIFY(kept.windows[0].DeviceID.isEmpty() && kept.windows[3].DeviceID.isEmpty());
+    QVERIFY(page.mayClose());
+
+    // The state of the plan that runs.
+    client.app.plans.start(0);
+    QCOMPARE(lists[0]->topLevelItem(0)->text(2), LoadText(380));
+    client.app.plans.pause();
+    QCOMPARE(lists[0]->topLevelItem(0)->text(2), LoadText(881));
+}
+
+QTEST_MAIN(PlansTest)
+#include "tst_plans.moc"

@@ -1,0 +1,298 @@
+#include <QCheckBox>
+#include <QComboBox>
+#include <QLineEdit>
+#include <QPushButton>
+
+#include "program/devconfig/alarm_motion.h"
+#include "program/devconfig/channel_copy_dlg.h"
+#include "program/devconfig/check_group_ctrl.h"
+#include "program/devconfig/display_live.h"
+#include "program/devconfig/display_shelter.h"
+#include "program/devconfig/page_remote_param.h"
+#include "program/devconfig/record_pages.h"
+#include "program/devconfig/stream_rates.h"
+#include "program/pages.h"
+#include "support/base/seam.h"
+#include "tests/program/live/client.h"
+
+using namespace std::chrono_literals;
+using namespace Qt::StringLiterals;
+
+namespace {
+/// Answers every message, and counts them.
+struct Answers
+{
+    explicit Answers(bool yes)
+    {
+        before = showMessage.provide([this, yes](const QString&, const QString&, MessageKind) {
+            ++count;
+            return yes;
+        });
+    }
+    ~Answers() { showMessage.provide(before); }
+
+    int count = 0;
+    decltype(showMessage)::Function before;
+};
+
+struct Window : Client
+{
+    explicit Window(const QString& user = u"admin"_s) : Client({.vehicles = 4}, user)
+    {
+        addDevicePages(*window, app);
+        QObject::connect(&app, &CDunmarrowApp::note, [this](NoteKind, const QString& text) { notes += text; });
+        window->OpenDevice(cameras.front());
+    }
+    template <typename Page>
+    Page* open() const
+    {
+        const auto page = window->findChild<Page*>();
+        window->SelectPage(page);
+        if (!QTest::qWaitFor([page] { return page->canRead(); }))
+            qWarning("The page still reads");
+        return page;
+    }
+
+    std::unique_ptr<CPageRemoteParam> window = std::make_unique<CPageRemoteParam>(nullptr);
+    QStringList notes;
+};
+
+void drag(QWidget* picture, const QPoint& from, const QPoint& to)
+{
+    QTest::mousePress(picture, Qt::LeftButton, {}, from);
+    QTest::mouseMove(picture, to);
+    QTest::mouseRelease(picture, Qt::LeftButton, {}, to);
+}
+
+int markedCells(const MotionGrid& cells)
+{
+    int count = 0;
+    for (const quint8 byte : cells)
+        count += std::popcount(byte);
+    return count;
+}
+} // namespace
+
+class DeviceWindowTest : public Test
+{
+    Q_OBJECT
+
+private slots:
+    void initTestCase() { Theme::apply(); }
+    void bitRatesFollowResolutionAndRate();
+    void copiesGoToTheItemsChosen();
+    void hoursAreMarked();
+    void cellsAreMarked();
+    void coversAreDrawn();
+
+    void whatWasNotSentStays();
+    void onlyChangedNamesAreLimited();
+    void daysAreCopied();
+    void failuresAreToldElsewhere();
+    void nothingIsSetWithoutTheRight();
+};
+
+void DeviceWindowTest::bitRatesFollowResolutionAndRate()
+{
+    MainStreamParam pal, ntsc, other, singleRate;
+    ntsc.VideoFormat = 1;
+    other.VideoFormat = 2;
+    singleRate.DeviceType = 0x5678000000010300;
+    const auto rates = [](const MainStreamParam& device, int resolution, int frames) {
+        const BitrateRange range = mainBitrateRange(device, resolution, frames);
+        return range.last < range.first ? QString()
+                                        : u"%1-%2"_s.arg(mainBitrates()[size_t(range.first)])
+                                              .arg(mainBitrates()[size_t(range.last)]);
+    };
+    QCOMPARE(rates(ntsc, 0, 25), u"640-2048"_s);
+    QCOMPARE(rates(pal, 2, 1), u"32-32"_s);
+    QCOMPARE(rates(pal, 1, 25), u"192-1024"_s);
+    QCOMPARE(rates(ntsc, 0, 31), QString());
+    QCOMPARE(rates(pal, -1, 5), QString());
+    QCOMPARE(rates(other, 0, 5), QString());
+    QCOMPARE(rates(singleRate, 0, 25), u"224-512"_s);
+    QCOMPARE(mainFrameRates(singleRate).first, 25);
+    QCOMPARE(mainFrameRates(ntsc).last, 30);
+}
+
+void DeviceWindowTest::copiesGoToTheItemsChosen()
+{
+    QPushButton button;
+    CChannelCopyDlg dialog({u"Front"_s, u"Rear"_s, u"Load"_s}, 1, &button);
+    QList<QCheckBox*> boxes = dialog.findChildren<QCheckBox*>();
+    const auto named = [&boxes](const QString& name) {
+        return *std::ranges::find_if(boxes, [&name](const QCheckBox* box) { return box->text() == name; });
+    };
+    QCheckBox* all =
+        *std::ranges::find_if(boxes, [&dialog](QCheckBox* box) { return box->parent() == &dialog; });
+    QVERIFY(named(u"Rear"_s)->isChecked() && !named(u"Rear"_s)->isEnabled());
+    QCOMPARE(dialog.chosen(), std::vector<int>());
+    named(u"Load"_s)->click();
+    QCOMPARE(dialog.chosen(), std::vector{2});
+    named(u"Front"_s)->click();
+    QCOMPARE(dialog.chosen(), (std::vector{0, 2}));
+    QVERIFY(all->isChecked());
+    all->click();
+    QCOMPARE(dialog.chosen(), std::vector<int>());
+}
+
+void DeviceWindowTest::hoursAreMarked()
+{
+    CCheckGroupCtrl cells(Theme::onLine);
+    cells.resize(cells.sizeHint());
+    const QPoint all(10, 8), three(61 + 3 * 21 + 10, 8);
+    QTest::mouseClick(&cells, Qt::LeftButton, {}, three);
+    QCOMPARE(cells.hours(), 1U << 3);
+    QTest::mouseClick(&cells, Qt::LeftButton, {}, all);
+    QCOMPARE(cells.hours(), 0xFFFFFFU);
+    QTest::mouseClick(&cells, Qt::LeftButton, {}, three);
+    QCOMPARE(cells.hours(), 0xFFFFFFU & ~(1U << 3));
+    QTest::mouseClick(&cells, Qt::LeftButton, {}, three);
+    QTest::mouseClick(&cells, Qt::LeftButton, {}, all);
+    QCOMPARE(cells.hours(), 0U);
+}
+
+void DeviceWindowTest::cellsAreMarked()
+{
+    const Home home;
+    CDunmarrowApp app;
+    CMoveStatic grid(app);
+    grid.resize(450, 300); // cells of 30 by 30
+    grid.setCells({}, 10);
+    drag(&grid, {95, 65}, {35, 5});
+    QCOMPARE(markedCells(grid.cells()), 9);
+    QCOMPARE(grid.cells()[0], 0b1110); // from the second column on
+    drag(&grid, {35, 5}, {36, 6});
+    QCOMPARE(grid.cells()[0], 0b1100);
+    drag(&grid, {449, 299}, {600, 600}); // the end lies outside
+    QCOMPARE(markedCells(grid.cells()), 9);
+    QVERIFY(grid.cells()[149 / 8] & (1 << 149 % 8));
+    grid.markAll(true);
+    QCOMPARE(markedCells(grid.cells()), 150);
+}
+
+void DeviceWindowTest::coversAreDrawn()
+{
+    const Home home;
+    CDunmarrowApp app;
+    COverlayStatic covers(app);
+    covers.resize(352, 288); // half of the space in which covers count
+    covers.setAreas({});
+    drag(&covers, {10, 20}, {60, 21});
+    QCOMPARE(covers.areas(), COverlayStatic::Areas());
+    drag(&covers, {109, 119}, {10, 20});
+    QCOMPARE(covers.areas()[0], (CoverArea{1, 20, 40, 200, 200}));
+    for (int i = 0; i < 4; ++i)
+        drag(&covers, {150 + i * 40, 20}, {170 + i * 40, 60});
+    QVERIFY(std::ranges::all_of(covers.areas(), &CoverArea::CoverSwitch));
+    QCOMPARE(covers.areas()[3].x, 460);
+
+    QTest::mouseClick(&covers, Qt::LeftButton, {}, {50, 50});
+    covers.removeSelected();
+    QCOMPARE(covers.areas()[0], CoverArea());
+    QCOMPARE(covers.areas()[1].CoverSwitch, 1);
+}
+
+void DeviceWindowTest::whatWasNotSentStays()
+{
+    Window client;
+    const auto* page = client.open<CRecordParam>();
+    auto* recording = page->findChildren<QComboBox*>().last();
+    const int other = 1 - recording->currentIndex();
+    recording->setCurrentIndex(other);
+    client.open<CDisplayLive>();
+    client.open<CRecordParam>();
+    QCOMPARE(recording->currentIndex(), other);
+    QVERIFY(client.platform.received("SetRecordSet").empty());
+    {
+        const Answers answers(true);
+        client.window->close();
+        QCOMPARE(answers.count, 1);
+    }
+    QTRY_COMPARE(client.platform.received("SetRecordSet").size(), 1U);
+    QVERIFY(!client.window->isVisible());
+
+    // The device holds it; another has its own.
+    client.window->OpenDevice(client.cameras.front());
+    QVERIFY(client.open<CRecordParam>()->canSet());
+    QCOMPARE(recording->currentIndex(), other);
+    client.window->OpenDevice(client.cameras.back());
+    client.open<CRecordParam>();
+    QCOMPARE(recording->currentIndex(), 1 - other);
+}
+
+void DeviceWindowTest::onlyChangedNamesAreLimited()
+{
+    Window client;
+    client.platform.reply("GetOsdSet", {}, 0);
+    auto* page = client.open<CDisplayLive>();
+    auto* name = page->findChild<QLineEdit*>();
+    QVERIFY(page->canSet());
+    const Answers answers(true);
+    name->setText(u"南门入口南门"_s); // 12 bytes
+    QVERIFY(!page->save());
+    QVERIFY(page->hasFailed());
+    QCOMPARE(answers.count, 1);
+    name->setText(u"南门入口"_s);
+    QVERIFY(page->save());
+    QTRY_VERIFY(page->canSet());
+    QVERIFY(!page->hasFailed());
+}
+
+void DeviceWindowTest::daysAreCopied()
+{
+    Window client;
+    auto* page = client.open<CRecordSchedule>();
+    const auto cells = page->findChildren<CCheckGroupCtrl*>();
+    const auto day = page->findChildren<QComboBox*>().at(1);
+    const auto choose = [day](int index) {
+        day->setCurrentIndex(index);
+        emit day->activated(index);
+    };
+    cells[0]->setHours(0x123);
+    choose(1);
+    QVERIFY(cells[0]->hours() != 0x123);
+    choose(0);
+    QCOMPARE(cells[0]->hours(), 0x123U);
+    QTimer::singleShot(0, page, [] {
+        auto dialog = qobject_cast<CChannelCopyDlg*>(QApplication::activeModalWidget());
+        dialog->findChildren<QCheckBox*>().at(0)->click(); // all
+        dialog->accept();
+    });
+    page->findChildren<QPushButton*>().at(1)->click();
+    choose(6);
+    QCOMPARE(cells[0]->hours(), 0x123U);
+}
+
+void DeviceWindowTest::failuresAreToldElsewhere()
+{
+    Window client;
+    auto* page = client.open<CRecordParam>();
+    client.platform.reply("SetRecordSet", {.delay = 300ms, .code = 1});
+    QVERIFY(page->save());
+    QVERIFY(!page->canSet());
+    client.open<CDisplayLive>();
+    QTRY_COMPARE(client.notes.size(), 1);
+    QVERIFY(client.notes.front().startsWith(client.cameras.front().PUName));
+
+    // In view, the page itself tells it.
+    client.open<CRecordParam>();
+    QVERIFY(page->save());
+    QTRY_VERIFY(page->hasFailed());
+    QCOMPARE(client.notes.size(), 1);
+}
+
+void DeviceWindowTest::nothingIsSetWithoutTheRight()
+{
+    Window client(u"operator"_s);
+    const auto* page = client.open<CRecordParam>();
+    QVERIFY(!page->hasFailed());
+    QVERIFY(!page->canSet());
+    page->findChildren<QComboBox*>().last()->setCurrentIndex(0);
+    const Answers answers(true);
+    client.window->close();
+    QCOMPARE(answers.count, 0);
+}
+
+QTEST_MAIN(DeviceWindowTest)
+#include "tst_device_window.moc"

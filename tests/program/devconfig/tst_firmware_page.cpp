@@ -1,0 +1,185 @@
+#include <QComboBox>
+#include <QPushButton>
+#include <QSignalSpy>
+#include <QTreeView>
+
+#include "program/controls/texts.h"
+#include "program/controls/window_messages.h"
+#include "program/devconfig/device_update.h"
+#include "program/state/firmware_account.h"
+#include "program/views/device_tree_view.h"
+#include "support/base/xml.h"
+#include "tests/program/live/client.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+constexpr int upgradeTime = 60'000; ///< with the restart, on a busy machine
+
+/// Types the firmware server's password into the settings.
+void enterPassword()
+{
+    const QString path = Folders::settings() + "/SysConfig.xml"_L1;
+    auto document = parseXml(readFile(path).value_or(QByteArray()));
+    document->find(u"FirmwarePassword")->text = QLatin1String(DemoPlatform::Password);
+    writeFile(path, writeXml(*document));
+}
+
+/// The firmware page of an administrator, with every device on line ticked.
+struct Page : Client
+{
+    explicit Page(int vehicles = 12, bool withServer = true)
+        : Client({.vehicles = vehicles, .firmwareServer = withServer}, u"admin"_s)
+    {
+        enterPassword();
+        app.login = {.server = u"127.0.0.1"_s, .FtpPort = GetFtpPort(app.library)};
+        QSignalSpy finished(&app.initialQuery, &InitialQuery::finished);
+        app.initialQuery.start();
+        if (!finished.wait(30'000))
+            qWarning("not ready");
+        page.show();
+        for (auto view : page.findChildren<QTreeView*>()) {
+            if (qobject_cast<UpgradeList*>(view->model()))
+                list = view;
+        }
+        DeviceModel& devices = page.findChild<DeviceTreeView*>()->devices();
+        devices.setData(devices.index(0, 0), Qt::Checked, Qt::CheckStateRole);
+        if (!QTest::qWaitFor([this] { return count(605) == rows(); }, 20'000))
+            qWarning("not all devices told their version");
+    }
+
+    QString text(int row, int column) const { return list->model()->index(row, column).data().toString(); }
+    UpgradeList& upgrades() const { return *qobject_cast<UpgradeList*>(list->model()); }
+    int rows() const { return list->model()->rowCount(); }
+    /// Rows whose status begins with that text.
+    int count(quint32 status) const
+    {
+        int found = 0;
+        for (int row = 0; row < rows(); ++row)
+            found += text(row, 3).startsWith(LoadText(status));
+        return found;
+    }
+    int deviceOf(int row) const
+    {
+        const auto& devices = platform.devices();
+        return int(std::ranges::find(devices, text(row, 0), &demo::Device::name) - devices.begin());
+    }
+    void choose(int box, const QString& entry) const
+    {
+        QComboBox* combo = page.findChildren<QComboBox*>()[box];
+        QTRY_VERIFY_WITH_TIMEOUT(combo->findText(entry) >= 0, 10'000);
+        combo->setCurrentText(entry);
+        emit combo->activated(combo->currentIndex());
+    }
+    void press(quint32 text) const
+    {
+        for (QPushButton* button : page.findChildren<QPushButton*>()) {
+            if (button->text() == LoadText(text))
+                button->click();
+        }
+    }
+
+    CDeviceUpdate page{app};
+    QTreeView* list = nullptr;
+};
+} // namespace
+
+class FirmwarePageTest : public Test
+{
+    Q_OBJECT
+
+private slots:
+    void upgradesAllOfOneType();
+    void saysWhatBecameOfEach();
+    void hearsOfWhatItMissed();
+    void keepsThePasswordSecret();
+};
+
+void FirmwarePageTest::upgradesAllOfOneType()
+{
+    Page page;
+    page.platform.setFirmwarePace(2'000'000);
+    QCOMPARE(page.rows(), 12); // 11 vehicles and the depot
+    page.choose(0, u"VR4"_s);
+    page.choose(1, u"VR4_4.3.0.bin"_s);
+    const int meant =
+        int(std::ranges::count_if(page.app.devices.GetVideoRequests(true), [&](const auto& device) {
+            const auto& devices = page.platform.devices();
+            const auto found = std::ranges::find(devices, device.PUID.text(), &demo::Device::PUID);
+            return page.platform.firmwareType(int(found - devices.begin())) == "VR4"_L1;
+        }));
+    QVERIFY(meant > 1 && meant < page.rows());
+    page.press(595);
+    QTRY_COMPARE_WITH_TIMEOUT(page.count(600), meant, upgradeTime);
+    sendToAllWindows(ReloadTextsMessage); // takes nothing away
+    QTRY_COMPARE_WITH_TIMEOUT(page.count(596), meant, upgradeTime);
+    for (int row = 0; row < page.rows(); ++row) {
+        const int device = page.deviceOf(row);
+        const bool isMeant = page.platform.firmwareType(device) == "VR4"_L1;
+        QCOMPARE(page.text(row, 3), LoadText(isMeant ? 596 : 605));
+        QTRY_COMPARE(page.text(row, 2), page.platform.firmwareVersion(device));
+        QCOMPARE(page.text(row, 2) == "4.3.0"_L1, isMeant);
+    }
+    QCOMPARE(page.platform.received("PUUpgrade").size(), size_t(meant));
+}
+
+void FirmwarePageTest::saysWhatBecameOfEach()
+{
+    Page page;
+    // One of each, in the order of the rows.
+    UpgradeList& upgrades = page.upgrades();
+    page.platform.reply("PUUpgrade", {.code = 1}, 1);
+    upgrades.upgrade(0);
+    QTRY_COMPARE(page.text(0, 3), LoadText(2101));
+    page.platform.reply("GetPURegCMUInfo", {.code = 1}, 1);
+    upgrades.upgrade(1);
+    QTRY_COMPARE(page.text(1, 3), LoadText(608));
+    page.platform.reply("PUUpgrade", {.silent = true}, 1);
+    upgrades.upgrade(2);
+    QTRY_COMPARE_WITH_TIMEOUT(page.text(2, 3), LoadText(2100), 20'000);
+    page.platform.setFirmwarePace(20'000);
+    for (const int row : {3, 4})
+        upgrades.upgrade(row);
+    QTRY_VERIFY(page.text(3, 3).startsWith(LoadText(600)) && page.text(4, 3).startsWith(LoadText(600)));
+    upgrades.cancel(3);
+    QTRY_COMPARE(page.text(3, 3), LoadText(602));
+    page.platform.stopFirmwareServer();
+    QTRY_COMPARE_WITH_TIMEOUT(page.text(4, 3), LoadText(599), upgradeTime);
+    // A result that nobody knows changes nothing.
+    page.platform.pushUpgrade(page.deviceOf(5), 77, 0);
+    page.platform.pushUpgrade(page.deviceOf(6), 4, 41);
+    QTRY_COMPARE(page.text(6, 3), LoadText(600) + u"41%"_s);
+    QCOMPARE(page.text(5, 3), LoadText(605));
+}
+
+void FirmwarePageTest::hearsOfWhatItMissed()
+{
+    Page page;
+    UpgradeList& upgrades = page.upgrades();
+    page.platform.setFirmwarePace(1'000'000);
+    upgrades.upgrade(0);
+    const int device = page.deviceOf(0);
+    const QString before = page.text(0, 2);
+    QTRY_VERIFY(page.text(0, 3).startsWith(LoadText(600)));
+    page.platform.stop();
+    QTRY_COMPARE_WITH_TIMEOUT(page.count(606), page.rows(), 20'000);
+    QTRY_VERIFY_WITH_TIMEOUT(page.platform.firmwareVersion(device) != before, upgradeTime);
+    page.platform.start();
+    QTRY_COMPARE_WITH_TIMEOUT(page.text(0, 3), LoadText(596), upgradeTime);
+    QTRY_COMPARE(page.count(605), page.rows() - 1);
+}
+
+void FirmwarePageTest::keepsThePasswordSecret()
+{
+    const Home home;
+    ReadSysConfig(); // makes the settings
+    enterPassword();
+    QCOMPARE(ReadFirmwareAccount().password, u"demo"_s);
+    ReadSysConfig(); // the next start
+    QVERIFY(!readFile(Folders::settings() + "/SysConfig.xml"_L1)->contains(">demo<"));
+    QCOMPARE(ReadFirmwareAccount().password, u"demo"_s);
+    QCOMPARE(ReadFirmwareAccount().user, u"puUpdate"_s);
+}
+
+QTEST_MAIN(FirmwarePageTest)
+#include "tst_firmware_page.moc"

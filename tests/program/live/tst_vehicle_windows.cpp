@@ -1,0 +1,398 @@
+#include <QComboBox>
+#include <QLabel>
+#include <QPlainTextEdit>
+#include <QPushButton>
+#include <QSignalSpy>
+
+#include "program/controls/texts.h"
+#include "program/live/page_preview.h"
+#include "program/state/message_presets.h"
+#include "support/base/files.h"
+#include "support/base/seam.h"
+#include "support/base/text.h"
+#include "tests/program/live/client.h"
+#include "tests/testing/visible.h"
+
+using namespace std::chrono_literals;
+using namespace Qt::StringLiterals;
+
+namespace {
+const DemoOptions tankers{.vehicles = 12, .tankers = true};
+
+struct Page : Client
+{
+    explicit Page(const DemoOptions& options = {.vehicles = 12}) : Client(options)
+    {
+        app.settings.clientMode = ClientMode::Locks;
+        SetCmdTimeOut(app.library, 1s);
+        app.intake.subscribe();
+        app.intake.setReady(true);
+        page = std::make_unique<CPagePreview>(app);
+        page->resize(1400, 860);
+        page->show();
+        emit app.deviceTree.loaded(); // it was loaded before the page was made
+        before = showMessage.provide([this](const QString& text, const QString&, MessageKind) {
+            messages.append(text);
+            return true;
+        });
+    }
+    ~Page() { showMessage.provide(before); }
+
+    CDeviceTreeCtrl& tree() { return page->left().tree(); }
+    VideoRequest vehicle(int index) const
+    {
+        return app.devices.GetDeviceNode(DeviceId(platform.devices()[size_t(index)].PUID))->device;
+    }
+    std::vector<VideoRequest> vehicles(bool onLineOnly = true) const
+    {
+        std::vector<VideoRequest> all = app.devices.GetVideoRequests();
+        std::erase_if(all, [onLineOnly](const VideoRequest& device) {
+            return !device.isVehicle() || (onLineOnly && !device.State);
+        });
+        return all;
+    }
+    static void press(QWidget* window, quint32 text)
+    {
+        for (auto button : window->findChildren<QPushButton*>()) {
+            if (button->isVisible() && button->text() == LoadText(text))
+                return button->click();
+        }
+        QFAIL("no such button");
+    }
+    /// Whether a text or label of a window holds these words.
+    static bool shows(const QWidget* window, const QString& words)
+    {
+        for (const auto* label : window->findChildren<QLabel*>()) {
+            if (label->isVisible() && label->text().contains(words))
+                return true;
+        }
+        for (const auto* text : window->findChildren<QPlainTextEdit*>()) {
+            if (text->isVisible() && text->toPlainText().contains(words))
+                return true;
+        }
+        return false;
+    }
+    void tick(const VideoRequest& vehicle, bool on)
+    {
+        DeviceModel& model = tree().devices();
+        model.setData(model.find(vehicle.GUID), on ? Qt::Checked : Qt::Unchecked, Qt::CheckStateRole);
+    }
+
+    std::unique_ptr<CPagePreview> page;
+    QStringList messages;
+    decltype(showMessage)::Function before;
+};
+
+QPlainTextEdit* messageText(const QWidget* window)
+{
+    for (auto text : window->findChildren<QPlainTextEdit*>()) {
+        if (!text->isReadOnly())
+            return text;
+    }
+    return nullptr;
+}
+} // namespace
+
+class VehicleWindowsTest : public Test
+{
+    Q_OBJECT
+
+private slots:
+    void initTestCase()
+    {
+        Theme::apply();
+        const CDunmarrowApp language;
+    }
+
+    void keepsPresets();
+    void limitsMessages();
+    void writesToAGroup();
+    void endsAMessage();
+    void ticksJoinTheGroup();
+    void findsVehiclesInAnArea();
+    void sealsAllTankers();
+    void unsealsOnlyTickedLocks();
+    void refusesEachVehicleByItsRight();
+    void unsealsByCard();
+    void showsWhatIsNotedAboutVehicles();
+};
+
+void VehicleWindowsTest::keepsPresets()
+{
+    const Home home;
+    const QString file = Folders::settings() + "/SMS.dat"_L1;
+    QString error;
+    QCOMPARE(readMessagePresets(), QStringList());
+    const QStringList three{u"回场"_s, u"first\nsecond"_s, QString(LongestMessage, u'x')};
+    QVERIFY(writeMessagePresets(three, &error));
+    QCOMPARE(QFileInfo(file).size(), 3 * 1024);
+    QCOMPARE(readMessagePresets(), three);
+    const QByteArray content = *readFile(file);
+    QCOMPARE(content.sliced(1024, 14), QByteArray("first\r\nsecond\0", 14));
+
+    // The last record may be short, and a record may have no end.
+    QVERIFY(writeFile(file, QByteArray(1024, 'a') + QByteArray(476, 'b')));
+    QCOMPARE(readMessagePresets(), (QStringList{QString(1023, u'a'), QString(476, u'b')}));
+
+    // What cannot be written leaves those that are there.
+    const QString folder = Folders::settings();
+    QFile::setPermissions(folder, QFile::ReadOwner | QFile::ExeOwner);
+    if (!QFile(folder + "/probe"_L1).open(QFile::WriteOnly)) { // else this user may write everywhere
+        QVERIFY(!writeMessagePresets({}, &error));
+        QVERIFY(!error.isEmpty());
+    }
+    QFile::setPermissions(folder, QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
+    QCOMPARE(readMessagePresets().size(), 2);
+}
+
+void VehicleWindowsTest::limitsMessages()
+{
+    const Client client;
+    CDlgSMS page(const_cast<CDunmarrowApp&>(client.app));
+    page.show();
+    QPlainTextEdit* text = messageText(&page);
+    text->setPlainText(QString(1020, u'a'));
+    QVERIFY(Page::shows(&page, LoadText(1053) + u'3' + LoadText(1054)));
+    text->insertPlainText(u"车"_s); // at the start; two bytes
+    text->insertPlainText(u"辆辆辆"_s);
+    QCOMPARE(text->toPlainText(), u'车' + QString(1020, u'a'));
+    text->insertPlainText(u"\n"_s); // two bytes as well
+    text->insertPlainText(u"b"_s);
+    QCOMPARE(text->toPlainText(), u"车b"_s + QString(1020, u'a'));
+    text->setPlainText(QString(600, u'车'));
+    QCOMPARE(text->toPlainText(), QString(511, u'车'));
+}
+
+void VehicleWindowsTest::writesToAGroup()
+{
+    Page live;
+    const std::vector<VideoRequest> group = live.vehicles();
+    QVERIFY(group.size() > 4);
+    emit live.tree().writeToVehicles(group);
+    auto window = visible<CDlgSMSAndRegionalSearchVehicles>();
+    QVERIFY(window);
+    QCOMPARE(window->windowTitle(), LoadText(252));
+
+    Page::press(window, 1052);
+    QCOMPARE(live.messages.takeFirst(), LoadText(1058));
+    messageText(window)->setPlainText(u"回场\n加油 & <检查>"_s);
+    Page::press(window, 1052);
+    QTRY_VERIFY(Page::shows(window, LoadText(1057)));
+    const auto sent = live.platform.received("PUMessage");
+    QCOMPARE(sent.size(), group.size());
+    QVERIFY(sent.front().bytes.contains("<Message>回场 加油 &amp; &lt;检查&gt;</Message>"));
+    QVERIFY(sent.front().bytes.contains("<Purpose>1</Purpose>"));
+
+    // One refuses and one never answers: both are named, the others have it.
+    live.platform.reply("PUMessage", {.code = 1}, 1);
+    Page::press(window, 1052);
+    QTRY_VERIFY(Page::shows(window, LoadText(1056)));
+    live.platform.reply("PUMessage", {.silent = true}, 1);
+    Page::press(window, 1052);
+    QTRY_VERIFY(!Page::shows(window, LoadText(1056)));
+    QTRY_VERIFY(Page::shows(window, LoadText(1056)));
+    QVERIFY(live.messages.isEmpty()); // no box over what the operator does meanwhile
+}
+
+void VehicleWindowsTest::endsAMessage()
+{
+    Page live;
+    live.platform.reply("PUMessage", {.silent = true});
+    emit live.tree().writeToVehicle(live.vehicle(0));
+    auto window = visible<CDlgSMSAndRegionalSearchVehicles>();
+    messageText(window)->setPlainText(u"x"_s);
+    Page::press(window, 1052);
+    QTRY_COMPARE(live.platform.received("PUMessage").size(), 1);
+    Page::press(window, 38);
+    QVERIFY(Page::shows(window, live.vehicle(0).PUName + u"; "_s + LoadText(1056)));
+}
+
+void VehicleWindowsTest::ticksJoinTheGroup()
+{
+    Page live;
+    const std::vector<VideoRequest> all = live.vehicles();
+    emit live.tree().writeToVehicles({all[0], all[1]});
+    auto message = visible<CDlgSMSAndRegionalSearchVehicles>()->findChild<CDlgSMS*>();
+    live.tick(all[2], true);
+    QCOMPARE(message->targets().size(), 3);
+    live.tick(all[2], false);
+    QCOMPARE(message->targets().size(), 2);
+    // Loading the tree anew ticks them once more: that is nobody's wish.
+    live.tick(all[3], true);
+    emit live.tree().writeToVehicles({all[0]});
+    live.app.deviceTree.load();
+    QSignalSpy loaded(&live.app.deviceTree, &DeviceTree::loaded);
+    QVERIFY(loaded.wait(20'000));
+    QCOMPARE(message->targets().size(), 1);
+    // A message to one vehicle stays with it.
+    emit live.tree().writeToVehicle(all[0]);
+    live.tick(all[2], true);
+    QCOMPARE(message->targets().size(), 1);
+}
+
+void VehicleWindowsTest::findsVehiclesInAnArea()
+{
+    Page live;
+    for (int i = 0; i < 4; ++i)
+        live.platform.moveVehicle(i, 113.9 + i * 0.01, 22.5);
+    const auto isAt = [&live](int vehicle, double lng) {
+        const auto pin = live.app.fleet.GetCachedAddress(live.vehicle(vehicle).PUID);
+        return pin && qFuzzyCompare(pin->gps.lng, lng);
+    };
+    QTRY_VERIFY(isAt(3, 113.93) && isAt(0, 113.9) && isAt(1, 113.91) && isAt(2, 113.92));
+    emit live.page->middle().map().areaSearched(RectB(113.9, 22.4, 113.92, 22.5)); // borders count
+    auto window = visible<CDlgSMSAndRegionalSearchVehicles>();
+    QVERIFY(window);
+    QCOMPARE(window->windowTitle(), LoadText(1069));
+    auto list = window->findChild<CDlgRegionalSearchVehicles*>();
+    auto message = window->findChild<CDlgSMS*>();
+    QCOMPARE(list->GetRowCount(), 3);
+    QCOMPARE(message->targets().size(), 3);
+    list->topLevelItem(1)->setCheckState(0, Qt::Unchecked);
+    QCOMPARE(message->targets().size(), 2);
+    list->setAllChecked(false);
+    QCOMPARE(message->targets().size(), 0);
+    emit live.page->middle().map().areaSearched(RectB(1, 1, 2, 2));
+    QCOMPARE(list->GetRowCount(), 0);
+    QCOMPARE(message->targets().size(), 0);
+}
+
+// --- Locks ---
+
+void VehicleWindowsTest::sealsAllTankers()
+{
+    Page live(tankers);
+    emit live.tree().sealVehicles(live.vehicles(false));
+    auto window = visible<CCarControl>();
+    QCOMPARE(window->vehicles().GetRowCount(), 12);
+    Page::press(window, 115);
+    QTRY_VERIFY(Page::shows(window, fillText(LoadText(1288), {LoadText(104)})));
+
+    // The eighth is off line, the ninth refuses, the tenth never answers.
+    for (int i = 0; i < 12; ++i)
+        QCOMPARE(Page::shows(window, live.vehicle(i).PUName + u": "_s), i >= 7 && i <= 9);
+    for (int i = 0; i < 12; ++i) {
+        const VideoRequest vehicle = live.vehicle(i);
+        if (!vehicle.State || i == 8 || i == 9)
+            continue;
+        const auto state = QueryRealTimeLockState(live.app.library, vehicle);
+        QCOMPARE(state->state.state, 1);
+    }
+    // Loading them again lists nobody twice.
+    emit live.tree().sealVehicles(live.vehicles(false));
+    QCOMPARE(window->vehicles().GetRowCount(), 12);
+}
+
+void VehicleWindowsTest::unsealsOnlyTickedLocks()
+{
+    Page live(tankers);
+    const VideoRequest one = live.vehicle(1), other = live.vehicle(2);
+    SetValueLock(live.app.library, one, {true, true, true, true});
+    SetValueLock(live.app.library, other, {true, true, true, true});
+    emit live.tree().sealVehicles({one, other});
+    auto window = visible<CCarControl>();
+    CCheckListCtrl* locks = nullptr;
+    for (auto list : window->findChildren<CCheckListCtrl*>()) {
+        if (list != &window->vehicles())
+            locks = list;
+    }
+    QTRY_COMPARE(locks->topLevelItemCount(), 12);
+    QCOMPARE(locks->topLevelItem(5)->text(1), LoadText(97) + u'2');
+    Page::press(window, 1378);
+    QVERIFY(Page::shows(window, LoadText(1289))); // no lock is ticked
+
+    locks->topLevelItem(1)->setCheckState(0, Qt::Checked);
+    locks->topLevelItem(2)->setCheckState(0, Qt::Checked);
+    locks->topLevelItem(3)->setCheckState(0, Qt::Checked);
+    // A report of the vehicle leaves the ticks, another vehicle has its own.
+    live.platform.raiseAlarm(1, AlarmKind::LockState, true, "400");
+    QTest::qWait(500);
+    QCOMPARE(locks->checkedRows(), (std::vector{1, 2, 3}));
+    window->vehicles().setCurrentItem(window->vehicles().topLevelItem(1));
+    QCOMPARE(locks->topLevelItemCount(), 0);
+    QTRY_COMPARE(locks->topLevelItemCount(), 12);
+    QVERIFY(locks->checkedRows().empty());
+    window->vehicles().setCurrentItem(window->vehicles().topLevelItem(0));
+    QTRY_COMPARE(locks->checkedRows(), (std::vector{1, 2, 3}));
+    locks->topLevelItem(3)->setCheckState(0, Qt::Unchecked);
+
+    Page::press(window, 1378);
+    QTRY_COMPARE(live.platform.received("LkCtrlCMDUNLock").size(), 1);
+    QVERIFY(live.platform.received("LkCtrlCMDUNLock")
+                .front()
+                .bytes.contains("<LockValue>011000000000</LockValue>"));
+    QTRY_COMPARE(locks->topLevelItemCount() ? locks->topLevelItem(1)->text(2) : QString(), LoadText(105));
+    QCOMPARE(locks->topLevelItem(3)->text(2), LoadText(104));
+    QVERIFY(locks->checkedRows().empty());
+}
+
+void VehicleWindowsTest::refusesEachVehicleByItsRight()
+{
+    Page live(tankers);
+    const VideoRequest one = live.vehicle(1), staysSealed = live.vehicle(10);
+    emit live.tree().sealVehicles({staysSealed, one});
+    auto window = visible<CCarControl>();
+    const auto tickAndUnseal = [&](int row) {
+        window->vehicles().setCurrentItem(window->vehicles().topLevelItem(row));
+        CCheckListCtrl* locks = window->findChildren<CCheckListCtrl*>().last();
+        QTRY_COMPARE(locks->topLevelItemCount(), 12);
+        locks->setAllChecked(true);
+    };
+    tickAndUnseal(0);
+    Page::press(window, 1378);
+    QCOMPARE(live.messages, QStringList(LoadText(1285))); // nobody else is ticked
+    tickAndUnseal(1);
+    Page::press(window, 1378);
+    QTRY_COMPARE(live.platform.received("LkCtrlCMDUNLock").size(), 1);
+    QVERIFY(Page::shows(window, staysSealed.PUName + u": "_s + LoadText(1285)));
+}
+
+void VehicleWindowsTest::unsealsByCard()
+{
+    Page live(tankers);
+    emit live.tree().writeToVehicle(live.vehicle(0));
+    live.platform.raiseAlarm(2, AlarmKind::LockState, true, "400"); // nobody asks for anything
+    live.platform.raiseAlarm(1, AlarmKind::LockCardUsed);
+    QTRY_VERIFY(visible<CDlgLockCtrl>());
+    auto window = visible<CDlgLockCtrl>();
+    QVERIFY(visible<CDlgSMSAndRegionalSearchVehicles>()); // which the operator may be writing in
+    auto list = window->findChild<CCheckListCtrl*>();
+    QCOMPARE(list->topLevelItemCount(), 1);
+    QCOMPARE(list->topLevelItem(0)->text(2), live.platform.devices()[1].card());
+
+    list->setAllChecked(true);
+    Page::press(window, 1378);
+    QTRY_COMPARE(list->topLevelItemCount(), 0);
+    QCOMPARE(QueryRealTimeLockState(live.app.library, live.vehicle(1))->state.state, 2);
+
+    // One that refuses stays.
+    live.platform.raiseAlarm(8, AlarmKind::LockCardUsed);
+    QTRY_COMPARE(list->topLevelItemCount(), 1);
+    list->setAllChecked(true);
+    Page::press(window, 1378);
+    const QString failure = fillText(LoadText(1359), {live.platform.devices()[8].card(), 1});
+    QTRY_VERIFY(Page::shows(window, failure));
+    QCOMPARE(list->topLevelItemCount(), 1);
+    live.page->ToggleLockControl();
+    QVERIFY(!window->isVisible());
+}
+
+void VehicleWindowsTest::showsWhatIsNotedAboutVehicles()
+{
+    Page live;
+    live.platform.moveVehicle(0, 113.94, 22.53);
+    QTRY_VERIFY(live.app.fleet.GetCachedAddress(live.vehicle(0).PUID));
+    emit live.tree().showVehicleInfo({live.vehicle(0), live.vehicle(1)});
+    auto window = visible<CDlgCarInfo>();
+    const QString driver = live.platform.devices()[0].driver;
+    QTRY_VERIFY(Page::shows(window, driver)); // the remark comes later than the position
+    auto list = window->findChild<QTreeWidget*>();
+    list->setCurrentItem(list->topLevelItem(0)->child(1));
+    QVERIFY(Page::shows(window, live.vehicle(1).PUName));
+    QVERIFY(!Page::shows(window, driver)); // nothing of the one before
+    emit live.tree().showVehicleInfo({live.vehicle(1)});
+    QVERIFY(!list->isVisible());
+}
+
+QTEST_MAIN(VehicleWindowsTest)
+#include "tst_vehicle_windows.moc"
