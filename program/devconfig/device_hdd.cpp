@@ -22,7 +22,12 @@ QString stateText(quint32 state)
 }
 } // namespace
 
-CDeviceHDD::CDeviceHDD(CDunmarrowApp& app) : ParamPage(app, 754, {}, SetHddParam), disks(new QTreeWidget)
+CDeviceHDD::CDeviceHDD(CDunmarrowApp& app)
+    : ParamPage(
+          app, 754,
+          [](LibInstance& library, const VideoRequest& device) { return GetHddParam(library, device, {}); },
+          SetHddParam),
+      disks(new QTreeWidget)
 {
     form.addChoice(943, {944, 945, 946, 947, 948, 949, 950, 951}, param(&HddParam::OverWrite));
     disks->setRootIsDecorated(false);

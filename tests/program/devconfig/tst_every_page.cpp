@@ -1,11 +1,15 @@
 #include <QCheckBox>
 #include <QComboBox>
 #include <QLineEdit>
+#include <QTimeEdit>
 
 #include "demo/settings/families.h"
 #include "program/controls/texts.h"
+#include "program/devconfig/check_group_ctrl.h"
+#include "program/devconfig/item_page.h"
 #include "program/devconfig/page_remote_param.h"
 #include "program/pages.h"
+#include "support/base/seam.h"
 #include "support/base/xml.h"
 #include "tests/demo/plain_client.h"
 #include "tests/program/live/client.h"
@@ -13,58 +17,80 @@
 using namespace Qt::StringLiterals;
 
 namespace {
-/// What changes when the operator changes every control of a page: elements of what the device holds. Those
-/// of one camera or input only, the one that is shown.
-struct Expected
-{
-    quint32 page;
-    QByteArray elements;
-};
-const Expected expectations[] = {
-    {740, "PackTime"},
+/// What changes when the operator changes every control of a page; of several cameras, inputs or events only
+/// the one that is shown.
+const std::map<quint32, QString> expectations = {
+    {737, u"OsdSet: ChnName Position Preview PreviewTimeSet RecordTimeSet"_s},
+    {738, u"VideoCoverSet: VideoCoverSwitch"_s},
+    {740, u"RecordSet: ChnCloseOrOpen PreRecordTime"_s},
+    {741, u"ScheduleSet: AlarmHour MotionHour NormalHour"_s},
+    {742, u"MainStreamSet: MainAudio MainBitrate MainFps MainResolution"_s},
+    // It becomes a wireless connection, which has no address of its own.
+    {744, u"NetworkSet: APN DialCode Dns1 Dns2 NetworkMode UseUPNP WirelessPwd WirelessUser"_s},
+    {745, u"SubStreamSet: SubAudio SubBitrate SubFps SubVideo"_s},
+    {746, u"EmailSet: EmailSwitch Port RecvEmail SMTP SSLSwitch SendEmail SendEmailPW intervaltime"_s},
+    {747, u"MobileSet: MobilePort MobileUserName MobileUserPwd"_s},
+    {749, u"PlatformSet: CompressFlag MediaConType PlatformAddr PlatformEnable PlatformPort PuID"_s},
+    {751, u"MotionSet: AlarmOut AlarmOutTime ChnSwitch FullScreen Record RecordChannel RecordDelayTime "
+          "SendEmail Sensitivity ShowMessage"_s},
+    {752, u"IOAlarmSet: AlarmOut AlarmOutManager AlarmOutTime FullScreen IoAlarmSet Record RecordChannel "
+          "RecordDelayTime SendEmail ShowMessage"_s},
+    {754, u"HddSet: OverWrite"_s},
+    {755, u"PTZSet: Baudrate Check DataBit EnablePtzCruise Number Protocol StopBit"_s},
+    {763, u"AbnormalSet: AlarmOut AlarmOutManager AlarmOutTime Enable SendEmail ShowMessage"_s},
+    {764, u"MaintainSet: automaintain maintainperiod1 maintainperiod2 time"_s},
+    {1349, u"DDNSSet: HostName ServerAddr UseDDNS UserName UserPW"_s},
 };
 
-/// What a device holds: "SubStreamSet 1 SubFps" and its value.
-using Held = std::map<QString, QString>;
+/// Where a device holds a value: family, element, and the number of the camera or whatever has it.
+using Place = std::tuple<QString, QString, QString>;
+using Held = std::map<Place, QString>;
 
-void collect(const XmlElement& element, const QString& where, Held& held)
+void collect(const XmlElement& element, const QString& family, const QString& item, Held& held)
 {
-    const QString id = element.attribute(u"Id");
-    if (element.children.empty() || element.name == "AlarmOutManager"_L1 || element.name == "time"_L1) {
+    const bool isValue = element.children.empty() || element.children.front().name == "ARRAY"_L1;
+    if (isValue) {
         QString value = element.text;
-        for (const XmlElement& item : element.children)
-            value += item.text + u' ';
-        held[where + u' ' + element.name + id] = value;
+        for (const XmlElement& part : element.children)
+            value += part.text + u' ';
+        held[{family, element.name, item}] = value;
         return;
     }
     for (const XmlElement& child : element.children)
-        collect(child, id.isEmpty() ? where : where + u' ' + id, held);
+        collect(child, family, element.attribute(u"Id"), held);
 }
 
 Held heldBy(const DemoPlatform& platform, const DeviceId& device)
 {
     Held held;
+    PlainClient session(platform); // vehicle terminals are asked through it
+    session.login();
     for (const demo::Family& family : demo::Family::all()) {
-        const bool isOfSession = family.name == "CarFunSet";
-        const QByteArray answer = PlainClient(platform, isOfSession ? 0 : 1)
-                                      .ask("Get" + family.name + "?CUID=admin&CSGIP=NULL&CSGPORT=0&PUID=" +
-                                           device.text().toLatin1() + "&ChannelMask=2147483647&DomainID=1");
-        const auto document = parseXml(answer.mid(answer.indexOf("\r\n\r\n") + 4));
-        if (document)
-            collect(*document, QString::fromLatin1(family.name), held);
+        const QByteArray request = "Get" + family.name +
+                                   "?CUID=operator&CSGIP=NULL&CSGPORT=0&PUID=" + device.text().toLatin1() +
+                                   "&ChannelMask=2147483647&DomainID=1";
+        const QByteArray answer =
+            family.name == "CarFunSet" ? session.ask(request) : PlainClient(platform, 1).ask(request);
+        if (const auto document = parseXml(answer.mid(answer.indexOf("\r\n\r\n") + 4)))
+            collect(*document, QString::fromLatin1(family.name), {}, held);
     }
     return held;
 }
 
-QStringList changes(const Held& before, const Held& after)
+/// As the table above has it. Changes of a second camera would tell an element twice.
+QString changes(const Held& before, const Held& after)
 {
-    QStringList names;
-    for (const auto& [name, value] : before) {
-        const auto now = after.find(name);
-        if (now == after.end() || now->second != value)
-            names += name;
+    QString text;
+    for (const auto& [place, value] : before) {
+        const auto now = after.find(place);
+        if (now != after.end() && now->second == value)
+            continue;
+        const auto& [family, element, item] = place;
+        if (!text.startsWith(family))
+            text += family + u':';
+        text += u' ' + element;
     }
-    return names;
+    return text;
 }
 
 struct Window : Client
@@ -92,6 +118,16 @@ void changeEverything(const QWidget& page)
     const auto isUsable = [&page](const QWidget* control) {
         return control->isEnabled() && control->isVisibleTo(&page);
     };
+    const auto change = [](QComboBox* box) {
+        const int last = box->count() - 1;
+        box->setCurrentIndex(box->currentIndex() == last ? 0 : last);
+        emit box->activated(box->currentIndex());
+    };
+    // First the camera or input whose settings are shown.
+    QList<QComboBox*> lists = page.findChildren<QComboBox*>();
+    for (qsizetype i = page.findChildren<ItemChoice*>().size(); i > 0; --i)
+        change(lists.takeFirst());
+
     const QList<QCheckBox*> boxes = page.findChildren<QCheckBox*>();
     QList<QCheckBox*> ticked;
     for (QCheckBox* box : boxes) {
@@ -103,12 +139,9 @@ void changeEverything(const QWidget& page)
         else
             box->click();
     }
-    for (QComboBox* box : page.findChildren<QComboBox*>()) {
-        if (!isUsable(box) || box->count() < 2)
-            continue;
-        const int last = box->count() - 1;
-        box->setCurrentIndex(box->currentIndex() == last ? 0 : last);
-        emit box->activated(box->currentIndex());
+    for (QComboBox* box : lists) {
+        if (isUsable(box) && box->count() > 1)
+            change(box);
     }
     for (QLineEdit* edit : page.findChildren<QLineEdit*>()) {
         if (!isUsable(edit))
@@ -120,6 +153,12 @@ void changeEverything(const QWidget& page)
                 break;
             edit->setText(before);
         }
+    }
+    for (CCheckGroupCtrl* hours : page.findChildren<CCheckGroupCtrl*>())
+        QTest::mouseClick(hours, Qt::LeftButton, {}, hours->rect().center());
+    for (QTimeEdit* edit : page.findChildren<QTimeEdit*>()) {
+        if (isUsable(edit))
+            edit->setTime(edit->time().addSecs(3660));
     }
     for (QCheckBox* box : ticked) {
         if (isUsable(box))
@@ -133,7 +172,14 @@ class EveryPageTest : public Test
     Q_OBJECT
 
 private slots:
-    void initTestCase() { Theme::apply(); }
+    void initTestCase()
+    {
+        Theme::apply();
+        showMessage.provide([](const QString& text, const QString&, MessageKind) {
+            qWarning() << text;
+            return false;
+        });
+    }
     void setChangesWhatTheOperatorChanged();
     void silentDevicesHoldUpNobody();
 };
@@ -141,15 +187,23 @@ private slots:
 void EveryPageTest::setChangesWhatTheOperatorChanged()
 {
     Window client;
-    const VideoRequest device = client.cameras.front();
-    const DeviceId other = client.cameras.back().PUID;
+    // One that has smaller streams, too.
+    std::vector<VideoRequest> vehicles = client.app.devices.GetVideoRequests(true);
+    std::erase_if(vehicles, [](const VideoRequest& vehicle) { return !vehicle.isVehicle(); });
+    const auto found = std::ranges::find_if(vehicles, [&client](const VideoRequest& vehicle) {
+        return !camerasOf(client.app, vehicle.PUID, {ChannelType::SubStream}).empty();
+    });
+    QVERIFY(found != vehicles.end());
+    const VideoRequest device = *found;
+    const DeviceId other = (found == vehicles.begin() ? vehicles.back() : vehicles.front()).PUID;
     QVERIFY(device.PUID != other);
     const Held othersBefore = heldBy(client.platform, other);
     client.window->OpenDevice(device);
 
     for (DevicePage* page : client.pages()) {
         const QByteArray name = LoadText(page->title()).toUtf8();
-        if (!page->isForSetting())
+        constexpr quint32 defaults = 762; // it holds nothing that could stay
+        if (!page->isForSetting() || page->title() == defaults)
             continue;
         client.window->SelectPage(page);
         QTRY_VERIFY2(page->canSet(), name);
@@ -159,13 +213,14 @@ void EveryPageTest::setChangesWhatTheOperatorChanged()
             return page->save() && QTest::qWaitFor([page] { return page->canSet(); }) && !page->hasFailed();
         };
         QVERIFY2(set(), name);
-        QCOMPARE(changes(before, heldBy(client.platform, device.PUID)), QStringList());
+        QCOMPARE(changes(before, heldBy(client.platform, device.PUID)), QString());
 
         changeEverything(*page);
         QVERIFY2(set(), name);
-        qInfo() << page->title() << changes(before, heldBy(client.platform, device.PUID));
+        QVERIFY2(expectations.contains(page->title()), name);
+        QCOMPARE(changes(before, heldBy(client.platform, device.PUID)), expectations.at(page->title()));
     }
-    QCOMPARE(changes(othersBefore, heldBy(client.platform, other)), QStringList());
+    QCOMPARE(changes(othersBefore, heldBy(client.platform, other)), QString());
 }
 
 void EveryPageTest::silentDevicesHoldUpNobody()
