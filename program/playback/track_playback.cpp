@@ -3,7 +3,6 @@
 #include <QHBoxLayout>
 #include <QLabel>
 
-#include "mappage/track_colors.h"
 #include "program/controls/texts.h"
 #include "program/playback/map_playback.h"
 #include "program/state/track_colors.h"
