@@ -231,11 +231,14 @@ struct GIS_TRACK_SEGMENT
                                {false, 0, 0, 0xFF00FF00}}};
 };
 
+/// That of a speed in km/h.
+TAMSEL_EXPORT QRgb SpeedColor(const GIS_TRACK_SEGMENT& colors, double speed);
+
 TAMSEL_EXPORT void GisSetTrackLineSegment(CGisMapPage* page, const GIS_TRACK_SEGMENT& colors);
 TAMSEL_EXPORT void GisCreateTrackLineInstance(CGisMapPage* page, const GIS_CAR_PIN& vehicle);
 TAMSEL_EXPORT void GisDestroyTrackLineInstance(CGisMapPage* page);
-/// A frame of the recorded stream (see support/records/track_frame.h); an empty one shows what has come so
-/// far.
+/// A frame of the recorded stream (see support/records/track_frame.h); an empty one ends it. Playing waits for
+/// what is still to come.
 TAMSEL_EXPORT void GisInputTrackLineFrame(CGisMapPage* page, QByteArrayView frame);
 TAMSEL_EXPORT void GisPlayTrackLine(CGisMapPage* page);
 TAMSEL_EXPORT void GisStopTrackLine(CGisMapPage* page);
@@ -245,6 +248,8 @@ TAMSEL_EXPORT int GisGetTrackLinePlayMode(CGisMapPage* page);
 /// Times are microseconds since 1970. Goes to the last position of that second or before it, and on from
 /// there; a time after the last one ends the track. False when nothing changes.
 TAMSEL_EXPORT bool GisSetCurTrackLinePlayedTime(CGisMapPage* page, qint64 time);
+/// The same for a vehicle that goes along with something else: it waits at the last position.
+TAMSEL_EXPORT bool GisFollowTrackLine(CGisMapPage* page, qint64 time);
 TAMSEL_EXPORT qint64 GisGetCurTrackLinePlayedTime(CGisMapPage* page); ///< 1 without a page
 
 // --- Fences, route lines and fixed points: on all pages, and handed over on any of them ---

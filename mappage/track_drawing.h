@@ -3,7 +3,7 @@
 #include <functional>
 
 #include "mapengine/map/core/geo_map.h"
-#include "mappage/track_colors.h"
+#include "mappage/tamsel.h"
 #include "mappage/track_line.h"
 
 /// How far a track is shown.

@@ -5,7 +5,7 @@
 
 #include <QWidget>
 
-#include "mappage/track_colors.h"
+#include "mappage/tamsel.h"
 #include "program/controls/time_axis.h"
 
 class CPngButton;

@@ -9,6 +9,7 @@
 #include "program/controls/png_button.h"
 #include "program/controls/spreadsheet.h"
 #include "program/controls/texts.h"
+#include "program/state/track_colors.h"
 #include "program/state/vehicle_locks.h"
 #include "support/base/time.h"
 #include "support/vod/vod.h"
@@ -41,20 +42,24 @@ CBottomPlayBack::CBottomPlayBack(CDunmarrowApp& app, QStackedWidget* contents)
     : BottomPane(app, contents, paneHeight),
       gps(app.addressLookup()),
       line(new CRecordTimeCtrl),
+      curve(new CVelocityCurveCtrl),
       list(new QTableView),
       alarmList(new CSortListCtrl),
       lockList(new CSortListCtrl),
       lineTab(addTab()),
+      curveTab(addTab()),
       listTab(addTab()),
       alarmTab(addTab()),
       lockTab(addTab())
 {
     contents->addWidget(line);
+    contents->addWidget(curve);
     contents->addWidget(list);
     contents->addWidget(alarmList);
     contents->addWidget(lockList);
     line->SetRowCount(windows);
     line->SetSyncMode(true);
+    curve->SetInfo(ReadTrackColors());
     line->SetRecordTypeColor(VodType::Alarm, Theme::alarmIcon);
 
     list->setModel(&gps);
@@ -80,12 +85,13 @@ CBottomPlayBack::CBottomPlayBack(CDunmarrowApp& app, QStackedWidget* contents)
 void CBottomPlayBack::ReloadTexts()
 {
     lineTab->setText(LoadText(1512));
+    curveTab->setText(LoadText(1397));
     listTab->setText(LoadText(1521));
     alarmTab->setText(LoadText(1394));
     lockTab->setText(LoadText(1120));
-    for (int row = 0; row < windows; ++row)
-        line->SetRowName(row, LoadText(286) + u"%1"_s.arg(row + 1, 2, 10, QLatin1Char('0')));
+    nameRows();
     line->ReloadTexts();
+    curve->ReloadTexts();
     gps.setHeadings(LoadText(1500));
     for (size_t column = 0; column < gps.headings().size(); ++column)
         list->setColumnWidth(int(column), gps.headings()[column].width);
@@ -96,8 +102,31 @@ void CBottomPlayBack::ReloadTexts()
     std::ranges::for_each(locks, [this](const TrackLocks& state) { listLocks(state); });
 }
 
+void CBottomPlayBack::nameRows()
+{
+    if (hasTrackRow)
+        line->SetRowName(0, LoadText(1025));
+    for (int i = 0; hasWindowRows && i < windows; ++i)
+        line->SetRowName(rowOfWindow(i), LoadText(286) + u"%1"_s.arg(i + 1, 2, 10, QLatin1Char('0')));
+}
+
+void CBottomPlayBack::SetRows(bool ofTrack, bool ofWindows)
+{
+    hasTrackRow = ofTrack;
+    hasWindowRows = ofWindows;
+    line->SetRowCount(hasTrackRow + (hasWindowRows ? windows : 0));
+    nameRows();
+}
+
+void CBottomPlayBack::SetTimeRange(QDate first, QDate last)
+{
+    line->SetTimeRange(first, last);
+    curve->SetTimeRange(first, last);
+}
+
 void CBottomPlayBack::ShowTrackTab(bool show)
 {
+    curveTab->setVisible(show);
     listTab->setVisible(show);
     alarmTab->setVisible(show);
     lockTab->setVisible(show && app.settings.clientMode == ClientMode::Locks);
@@ -122,6 +151,7 @@ void CBottomPlayBack::addRecords(const std::vector<QByteArray>& records)
         }
     }
     gps.add(positions);
+    curve->AddPoints(positions);
 }
 
 void CBottomPlayBack::listAlarm(const TrackAlarm& alarm)
@@ -146,6 +176,7 @@ void CBottomPlayBack::listLocks(const TrackLocks& then)
 void CBottomPlayBack::ResetContent()
 {
     gps.clear();
+    curve->ClearPoints();
     alarms.clear();
     alarmList->clear();
     locks.clear();
@@ -159,9 +190,12 @@ void CBottomPlayBack::hideEvent(QHideEvent* event)
         emit hidden();
 }
 
-void CBottomPlayBack::SelectGpsRow(const QDateTime& time)
+void CBottomPlayBack::SetCurrentTime(const std::optional<QDateTime>& time)
 {
-    if (const int row = gps.rowAt(time); row >= 0 && row != list->currentIndex().row())
+    line->SetRowTime(0, time);
+    curve->SetCurrentTime(time);
+    const int row = time ? gps.rowAt(*time) : -1;
+    if (row != list->currentIndex().row())
         list->setCurrentIndex(gps.index(row, 0));
 }
 

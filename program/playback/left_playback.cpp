@@ -6,6 +6,7 @@
 #include "program/controls/check_combo_box.h"
 #include "program/controls/platform_day.h"
 #include "program/controls/texts.h"
+#include "program/state/track_reader.h"
 
 using namespace Qt::StringLiterals;
 
@@ -48,14 +49,35 @@ void CLeftPlayBack::ReloadTexts()
     SearchPane::ReloadTexts();
     location->setItemText(Recorder, LoadText(265));
     location->setItemText(Storage, LoadText(266));
-    std::vector<int> checked = channels->checkedItems();
-    QStringList names;
-    for (int camera = 1; camera <= cameraCount; ++camera)
-        names += LoadText(875) + u" %1"_s.arg(camera, 2, 10, QLatin1Char('0'));
+    const std::vector<int> checked = channels->checkedItems();
     const bool isFirst = channels->count() == 0;
-    channels->setItems(names, isFirst);
-    for (const int camera : checked)
-        channels->setChecked(camera, true);
+    nameChannels();
+    for (int item = 0; !isFirst && item < channels->count(); ++item)
+        channels->setChecked(item, std::ranges::find(checked, item) != checked.end());
+}
+
+/// All of them are checked then.
+void CLeftPlayBack::nameChannels()
+{
+    QStringList names;
+    if (hasTrack)
+        names += "GPS "_L1 + LoadText(875);
+    for (int camera = 1; hasRecordings && camera <= cameraCount; ++camera)
+        names += LoadText(875) + u" %1"_s.arg(camera, 2, 10, QLatin1Char('0'));
+    channels->setItems(names, true);
+}
+
+void CLeftPlayBack::SetSearchMode(bool track, bool recordings)
+{
+    hasTrack = track;
+    hasRecordings = recordings;
+    nameChannels();
+    lookAgain();
+}
+
+bool CLeftPlayBack::wantsTrack() const
+{
+    return hasTrack && channels->isChecked(0);
 }
 
 bool CLeftPlayBack::usesStorage() const
@@ -71,15 +93,19 @@ RecordPlace CLeftPlayBack::place() const
 std::vector<VideoRequest> CLeftPlayBack::cameras(const VideoRequest& device) const
 {
     unsigned wanted = 0;
-    for (const int camera : channels->checkedItems())
-        wanted |= 1u << camera;
+    for (const int item : channels->checkedItems()) {
+        if (item >= hasTrack)
+            wanted |= 1u << (item - hasTrack);
+    }
     return ChooseCameras(app.devices.GetDeviceNodes(device.PUID), app.settings.StreamType, wanted);
 }
 
 std::vector<VideoRequest> CLeftPlayBack::scannedChannels() const
 {
     const auto device = selected();
-    return device ? cameras(*device) : std::vector<VideoRequest>();
+    if (!device)
+        return {};
+    return hasRecordings ? cameras(*device) : std::vector{PositionChannel(*device)};
 }
 
 QDateTime CLeftPlayBack::from() const

@@ -14,6 +14,11 @@ class CLeftPlayBack : public SearchPane
 public:
     explicit CLeftPlayBack(CDunmarrowApp& app);
 
+    /// What is looked for: the track, recordings, or both.
+    void SetSearchMode(bool track, bool recordings);
+    /// The track is among the channels chosen.
+    bool wantsTrack() const;
+
     RecordPlace place() const override;
     /// Those of a device that are to be played, four at most.
     std::vector<VideoRequest> cameras(const VideoRequest& device) const;
@@ -28,6 +33,10 @@ protected:
     bool usesStorage() const override;
 
 private:
+    void nameChannels();
+
+    bool hasTrack = false;
+    bool hasRecordings = true;
     QComboBox* location;
     CCheckComboBox* channels;
     QTimeEdit* fromTime;

@@ -1,22 +1,16 @@
 #include "program/playback/page_playback.h"
 
 #include <QHBoxLayout>
+#include <QSplitter>
 
 #include "program/controls/platform_day.h"
 #include "program/controls/png_button.h"
 #include "program/controls/texts.h"
+#include "program/playback/track_colours.h"
+#include "program/state/track_colors.h"
 #include "program/views/left_splitter.h"
 #include "program/views/top_title.h"
 #include "support/base/seam.h"
-
-namespace {
-enum Mode
-{
-    Track = 1,
-    Recordings,
-    TrackAndRecordings
-};
-} // namespace
 
 CPagePlayback::CPagePlayback(CDunmarrowApp& app)
     : app(app),
@@ -25,17 +19,21 @@ CPagePlayback::CPagePlayback(CDunmarrowApp& app)
       leftPane(new CLeftPlayBack(app)),
       splitter(new CDlgLeftSplliter(leftPane)),
       title(new CTopTitleDlg(CPage::RecordPlayback)),
+      panes(new QSplitter),
+      trackPane(new CDlgMngMapPlayback(app)),
       windows(new CMngPlayBack(app, recordings)),
       toolBar(new CToolbarPlayBack),
-      bottomPane(new CBottomPlayBack(app))
+      bottomPane(new CBottomPlayBack(app)),
+      colours(new CDlgLocus(this))
 {
-    title->SetMode(Recordings);
-    for (const Mode mode : {Track, TrackAndRecordings}) // playing tracks is still to come
-        title->EnableMode(mode, false);
+    panes->addWidget(trackPane);
+    panes->addWidget(windows);
+    panes->setChildrenCollapsible(false);
+    panes->setHandleWidth(5);
     auto column = new QVBoxLayout;
     column->setSpacing(0);
     column->addWidget(title);
-    column->addWidget(windows, 1);
+    column->addWidget(panes, 1);
     column->addWidget(toolBar);
     column->addWidget(bottomPane);
     auto row = new QHBoxLayout(this);
@@ -45,6 +43,12 @@ CPagePlayback::CPagePlayback(CDunmarrowApp& app)
     row->addWidget(splitter);
     row->addLayout(column, 1);
 
+    connect(title, &CTopTitleDlg::modeChosen, this, [this](int chosen) {
+        const bool hasAny = HasOpenVideo() || recordings.state() != RecordGroup::State::Empty ||
+                            trackPane->state() != RecordGroup::State::Empty;
+        if (!hasAny || showMessage(LoadText(1229), LoadText(1209), MessageKind::Question))
+            SetMode(Mode(chosen));
+    });
     connect(leftPane, &SearchPane::open, this, &CPagePlayback::PlayChannel);
     connect(leftPane, &SearchPane::nothingSelected, this,
             [] { showMessage(LoadText(1231), LoadText(1209), MessageKind::Notice); });
@@ -53,36 +57,104 @@ CPagePlayback::CPagePlayback(CDunmarrowApp& app)
     for (int i = 0; i < RecordGroup::Size; ++i)
         connect(windows->GetGridWindow(i), &CDlgPlayBack::clipChanged, this, &CPagePlayback::showSelected);
     connect(toolBar, &CToolbarPlayBack::pressed, this, &CPagePlayback::onToolBar);
-    connect(toolBar, &CToolbarPlayBack::modeChosen, &recordings, &RecordGroup::setMode);
+    connect(toolBar, &CToolbarPlayBack::modeChosen, this, [this](VxPlayMode speed) {
+        isTrackAlone() ? trackPane->SetPlayMode(speed) : recordings.setMode(speed);
+    });
     const auto followSettings = [this] { toolBar->SetCollapsed(!this->app.settings.ShowBottom); };
     connect(&app, &CDunmarrowApp::settingsChanged, this, followSettings);
     followSettings();
     connectGroup();
+    connectTrack();
+    SetMode(Track);
     ReloadTexts();
+}
+
+void CPagePlayback::SetMode(Mode next)
+{
+    clearFound();
+    mode = next;
+    title->SetMode(mode);
+    trackPane->setVisible(showsTrack());
+    windows->setVisible(showsRecordings());
+    toolBar->ShowTrackButtons(showsTrack(), app.settings.clientMode != ClientMode::SingleMap);
+    bottomPane->SetRows(showsTrack(), showsRecordings());
+    bottomPane->ShowTrackTab(showsTrack());
+    leftPane->SetSearchMode(showsTrack(), showsRecordings());
+    showSelected();
+    showState();
 }
 
 void CPagePlayback::connectGroup()
 {
     CRecordTimeCtrl& line = bottomPane->timeLine();
-    connect(&recordings, &RecordGroup::stateChanged, this, [this, &line] {
-        toolBar->EnableButtons(recordings.state());
-        toolBar->SetPlayMode(recordings.mode());
-        if (!HasOpenVideo())
-            line.SetRowTime(0, std::nullopt);
+    connect(&recordings, &RecordGroup::stateChanged, this, [this] {
+        showState();
+        if (!isTrackAlone())
+            trackPane->StopTrack();
+        if (showsRecordings() && !HasOpenVideo()) {
+            bottomPane->SetCurrentTime({});
+            trackPane->FollowVideo({});
+        }
     });
-    connect(&recordings, &RecordGroup::timeChanged, this, [this, &line](const QDateTime& time) {
-        line.SetRowTime(0, time);
+    connect(&recordings, &RecordGroup::timeChanged, this, [this](const QDateTime& time) {
+        bottomPane->SetCurrentTime(time);
+        if (showsTrack())
+            trackPane->FollowVideo(time);
         for (int i = 0; i < RecordGroup::Size; ++i)
             windows->GetGridWindow(i)->update();
     });
-    connect(&line, &CRecordTimeCtrl::timeChosen, this, [this](int, const QDateTime& time) {
-        if (recordings.state() != RecordGroup::State::Empty)
-            recordings.seek(time);
+    connect(&line, &CRecordTimeCtrl::timeChosen, this, [this](int, const QDateTime& time) { seek(time); });
+    connect(&line, &CRecordTimeCtrl::rowSelected, this, [this](int row) {
+        if (row >= bottomPane->rowOfWindow(0))
+            windows->SelectWindow(row - bottomPane->rowOfWindow(0));
     });
-    connect(&line, &CRecordTimeCtrl::rowSelected, windows, &WindowGrid::SelectWindow);
 }
 
-// --- Recordings ---
+void CPagePlayback::connectTrack()
+{
+    connect(trackPane, &CDlgMngMapPlayback::stateChanged, this, &CPagePlayback::showState);
+    connect(trackPane, &CDlgMngMapPlayback::timeChanged, this, [this](const std::optional<QDateTime>& time) {
+        if (isTrackAlone())
+            bottomPane->SetCurrentTime(time);
+    });
+    connect(trackPane, &CDlgMngMapPlayback::found, this, [this](const std::vector<RecordFileInfo>& pieces) {
+        bottomPane->timeLine().SetSegments(0, pieces);
+    });
+    connect(trackPane, &CDlgMngMapPlayback::arrived, bottomPane, &CBottomPlayBack::addRecords);
+    connect(bottomPane, &CBottomPlayBack::timeChosen, this, &CPagePlayback::seek);
+    connect(&bottomPane->positions().addresses(), &TrackAddresses::runningChanged, this, [this] {
+        toolBar->button(CToolbarPlayBack::Addresses)
+            ->SetSelected(bottomPane->positions().addresses().isRunning());
+    });
+    connect(colours, &CDlgLocus::confirmed, this, [this](const GIS_TRACK_SEGMENT& colors) {
+        trackPane->ApplyTrackColors(colors);
+        bottomPane->speedCurve().SetInfo(colors);
+        if (QString error; !WriteTrackColors(colors, &error))
+            showMessage(LoadText(1407) + error, LoadText(1209), MessageKind::Notice);
+    });
+}
+
+bool CPagePlayback::isTrackAlone() const
+{
+    return mode == Track || (mode == TrackAndRecordings && recordings.state() == RecordGroup::State::Empty);
+}
+
+void CPagePlayback::seek(const QDateTime& time)
+{
+    if (isTrackAlone())
+        trackPane->SeekTrack(time);
+    else if (recordings.state() != RecordGroup::State::Empty)
+        recordings.seek(time);
+}
+
+void CPagePlayback::showState()
+{
+    const bool isTrack = isTrackAlone();
+    toolBar->EnableButtons(isTrack ? trackPane->state() : recordings.state(), !isTrack);
+    toolBar->SetPlayMode(isTrack ? trackPane->mode() : recordings.mode());
+}
+
+// --- The search ---
 
 void CPagePlayback::PlayChannel(const VideoRequest& device)
 {
@@ -92,18 +164,27 @@ void CPagePlayback::PlayChannel(const VideoRequest& device)
     }
     if (HasOpenVideo())
         return app.ShowNote(NoteKind::Notice, LoadText(274));
-    const std::vector<VideoRequest> cameras = leftPane->cameras(device);
-    if (cameras.empty()) {
-        showMessage(LoadText(1255), LoadText(1209), MessageKind::Notice);
-        return;
-    }
     const QDateTime from = leftPane->from(), to = leftPane->to();
     if (from >= to) {
         showMessage(LoadText(729), LoadText(1209), MessageKind::Notice);
         return;
     }
-    showFound({}, {});
-    bottomPane->timeLine().SetTimeRange(from.date(), to.date());
+    if (showsRecordings() && leftPane->cameras(device).empty()) {
+        showMessage(LoadText(1255), LoadText(1209), MessageKind::Notice);
+        return;
+    }
+    clearFound();
+    bottomPane->SetTimeRange(from.date(), to.date());
+    bottomPane->SetVehicleName(device.PUName);
+    if (leftPane->wantsTrack())
+        trackPane->RequestTrack(device, leftPane->place(), from, to);
+    if (showsRecordings())
+        findRecordings(device, from, to);
+}
+
+void CPagePlayback::findRecordings(const VideoRequest& device, const QDateTime& from, const QDateTime& to)
+{
+    const std::vector<VideoRequest> cameras = leftPane->cameras(device);
     for (size_t i = 0; i < cameras.size(); ++i)
         windows->GetGridWindow(int(i))->ShowSearch();
     search.findFiles(cameras, leftPane->place(), from, to,
@@ -116,6 +197,16 @@ void CPagePlayback::PlayChannel(const VideoRequest& device)
                      });
 }
 
+void CPagePlayback::clearFound()
+{
+    search.cancel();
+    recordings.stop();
+    showFound({}, {});
+    trackPane->CloseTrack();
+    bottomPane->ResetContent();
+    bottomPane->timeLine().ClearSegments();
+}
+
 /// Windows without a channel are emptied.
 void CPagePlayback::showFound(const std::vector<RecordSearch::Recordings>& found, const RecordPlace& place)
 {
@@ -123,7 +214,8 @@ void CPagePlayback::showFound(const std::vector<RecordSearch::Recordings>& found
         const bool isFound = size_t(i) < found.size();
         const RecordSearch::Recordings channel = isFound ? found[size_t(i)] : RecordSearch::Recordings();
         recordings.channel(i).assign(channel, place);
-        bottomPane->timeLine().SetSegments(i, channel.files);
+        if (showsRecordings())
+            bottomPane->timeLine().SetSegments(bottomPane->rowOfWindow(i), channel.files);
     }
     showSelected();
 }
@@ -134,12 +226,19 @@ bool CPagePlayback::HasOpenVideo() const
            recordings.state() == RecordGroup::State::Paused;
 }
 
+void CPagePlayback::StopAllVideo()
+{
+    recordings.stop();
+    trackPane->StopTrack();
+}
+
 // --- Commands ---
 
 void CPagePlayback::showSelected()
 {
     CDlgPlayBack* selected = windows->GetSelectedWindow();
-    bottomPane->timeLine().SelectRow(selected->index());
+    if (showsRecordings())
+        bottomPane->timeLine().SelectRow(bottomPane->rowOfWindow(selected->index()));
     toolBar->ShowSoundControls(selected->isPlaying() && selected->channel().maySound());
     toolBar->SetClipping(!selected->channel().clip().isEmpty());
 }
@@ -148,11 +247,11 @@ void CPagePlayback::onToolBar(CToolbarPlayBack::Command command)
 {
     switch (command) {
     case CToolbarPlayBack::Play:
-        return recordings.play();
+        return isTrackAlone() ? trackPane->PlayTrack() : recordings.play();
     case CToolbarPlayBack::Pause:
-        return recordings.pause();
+        return isTrackAlone() ? trackPane->PauseTrack() : recordings.pause();
     case CToolbarPlayBack::Stop:
-        return recordings.stop();
+        return StopAllVideo();
     case CToolbarPlayBack::Clip:
         return windows->GetSelectedWindow()->ToggleClipRecording();
     case CToolbarPlayBack::Snapshot:
@@ -162,6 +261,14 @@ void CPagePlayback::onToolBar(CToolbarPlayBack::Command command)
     case CToolbarPlayBack::FullScreen:
         emit toggleFullScreen();
         return;
+    case CToolbarPlayBack::Addresses: {
+        TrackAddresses& addresses = bottomPane->positions().addresses();
+        return addresses.isRunning() ? addresses.stop() : addresses.start();
+    }
+    case CToolbarPlayBack::Export:
+        return bottomPane->ExportGps();
+    case CToolbarPlayBack::Colours:
+        return chooseColours();
     case CToolbarPlayBack::Sound:
         windows->SetSoundSwitch(!windows->IsSoundEnabled());
         return toolBar->SetSound(windows->IsSoundEnabled());
@@ -172,6 +279,14 @@ void CPagePlayback::onToolBar(CToolbarPlayBack::Command command)
     case CToolbarPlayBack::Commands:
         return;
     }
+}
+
+void CPagePlayback::chooseColours()
+{
+    if (!colours->isVisible())
+        colours->LoadColorSettings(ReadTrackColors());
+    colours->show();
+    colours->raise();
 }
 
 void CPagePlayback::openDownload()
@@ -201,12 +316,14 @@ void CPagePlayback::SetFullView(bool full)
     toolBar->setVisible(!full);
     bottomPane->setVisible(!full);
     windows->SetFullView(full);
+    colours->hide();
 }
 
 void CPagePlayback::ClosePage()
 {
     bottomPane->FinishSlide();
     ResetContent();
+    colours->hide();
 }
 
 void CPagePlayback::ReloadTexts()
@@ -216,9 +333,7 @@ void CPagePlayback::ReloadTexts()
 
 void CPagePlayback::ResetContent()
 {
-    search.cancel();
-    recordings.stop();
-    showFound({}, {});
+    clearFound();
     for (CRecFileDownDlg* dialog : downloads) {
         if (dialog)
             dialog->close();

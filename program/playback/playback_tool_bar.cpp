@@ -28,7 +28,8 @@ CToolbarPlayBack::CToolbarPlayBack()
     const std::array<QString, Commands> images{
         u"PlayBack_Play.png"_s,   u"PlayBack_Pause.png"_s,   u"PlayBack_Stop.png"_s,
         u"PlayBack_RecCut.png"_s, u"PlayBack_Capture.png"_s, u"PlayBack_Down.png"_s,
-        u"PlayBack_Max.png"_s,    u"PlayBack_Sound.png"_s,   u"PlayBack_BtmDown.png"_s};
+        u"PlayBack_Max.png"_s,    u"GPS_Address.png"_s,      u"PlayBack_GPS.png"_s,
+        u"Map_Edit.png"_s,        u"PlayBack_Sound.png"_s,   u"PlayBack_BtmDown.png"_s};
     for (size_t i = 0; i < Commands; ++i) {
         buttons[i] = new CPngButton;
         buttons[i]->SetPngImage(images[i]);
@@ -52,7 +53,7 @@ CToolbarPlayBack::CToolbarPlayBack()
     layout->addWidget(speed);
     layout->addWidget(speedText);
     layout->addSpacing(12);
-    for (const Command command : {Snapshot, Clip, Download, FullScreen})
+    for (const Command command : {Snapshot, Clip, Download, FullScreen, Addresses, Export, Colours})
         layout->addWidget(buttons[command]);
     layout->addStretch();
     layout->addWidget(buttons[Sound]);
@@ -73,23 +74,41 @@ CToolbarPlayBack::CToolbarPlayBack()
 
 void CToolbarPlayBack::ReloadTexts()
 {
-    const std::array<quint32, Commands> tips{
-        686, 687, 688, 690, 691, 692, 694, quint32(isSoundOn ? 269 : 1409), quint32(isCollapsed ? 271 : 272)};
+    const std::array<quint32, Commands> tips{686,
+                                             687,
+                                             688,
+                                             690,
+                                             691,
+                                             692,
+                                             694,
+                                             693,
+                                             701,
+                                             328,
+                                             quint32(isSoundOn ? 269 : 1409),
+                                             quint32(isCollapsed ? 271 : 272)};
     for (size_t i = 0; i < Commands; ++i)
         buttons[i]->setToolTip(LoadText(tips[i]));
     speed->setToolTip(LoadText(1504));
 }
 
-void CToolbarPlayBack::EnableButtons(RecordGroup::State state)
+void CToolbarPlayBack::EnableButtons(RecordGroup::State state, bool hasRecordings)
 {
     using State = RecordGroup::State;
     const bool isRunning = state == State::Playing || state == State::Paused;
     buttons[Play]->setEnabled(state == State::Ready || state == State::Paused);
     buttons[Pause]->setEnabled(state == State::Playing);
-    for (const Command command : {Stop, Snapshot, Clip})
-        buttons[command]->setEnabled(isRunning);
-    buttons[Download]->setEnabled(state != State::Empty);
+    buttons[Stop]->setEnabled(isRunning);
+    for (const Command command : {Snapshot, Clip})
+        buttons[command]->setEnabled(isRunning && hasRecordings);
+    buttons[Download]->setEnabled(state != State::Empty && hasRecordings);
     speed->setEnabled(isRunning);
+}
+
+void CToolbarPlayBack::ShowTrackButtons(bool show, bool hasAddresses)
+{
+    buttons[Addresses]->setVisible(show && hasAddresses);
+    buttons[Export]->setVisible(show);
+    buttons[Colours]->setVisible(show);
 }
 
 void CToolbarPlayBack::SetPlayMode(VxPlayMode mode)

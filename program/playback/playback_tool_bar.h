@@ -18,7 +18,10 @@ class CToolbarPlayBack : public CCuDialog
 public:
     CToolbarPlayBack();
 
-    void EnableButtons(RecordGroup::State state);
+    /// Without recordings there is only a track to play.
+    void EnableButtons(RecordGroup::State state, bool hasRecordings = true);
+    /// The buttons for what a track has besides.
+    void ShowTrackButtons(bool show, bool hasAddresses = true);
 
     void SetPlayMode(VxPlayMode mode);
     void SetSound(bool on);
@@ -40,6 +43,9 @@ public:
         Snapshot,
         Download,
         FullScreen,
+        Addresses, ///< of the track's positions
+        Export,    ///< of the track's positions
+        Colours,   ///< of the track
         Sound,
         Collapse,
         Commands

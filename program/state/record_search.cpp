@@ -18,7 +18,8 @@ VodResult resultOf(KestriloResult result)
 VodFileList listFiles(LibInstance& library, const VideoRequest& channel, const RecordPlace& place, int types,
                       const QDateTime& from, const QDateTime& to, const WakeEvent& stop)
 {
-    if (place)
+    // Devices know their cameras by numbers, but their positions only by the channel's id.
+    if (place || channel.GUType == ChannelType::Position)
         return vod_getFileList(MakeVodServer(library, channel, place), channel.GUID, types, from, to, stop);
     const FileListKind kind = types & VodType::Days ? FileListKind::Days : FileListKind::Files;
     const auto answer = QueryGuFileLists(library, channel, kind, types & VodType::Recordings, from, to);

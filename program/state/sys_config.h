@@ -1,8 +1,5 @@
 #pragma once
 
-#include <array>
-
-#include <QColor>
 #include <QString>
 
 #include "support/base/files.h"
@@ -64,20 +61,3 @@ struct SysConfig
 SysConfig ReadSysConfig(const QString& templatePath = Folders::data() + QStringLiteral("/SysConfig.xml"));
 /// False when they could not be written; the old ones stay.
 bool WriteSysConfig(const SysConfig& settings, QString* error = nullptr);
-
-/// Colour of a track where the vehicle went at this speed.
-struct TrackColourBand
-{
-    bool flag = false;
-    int lowerSpeed = 0; ///< km/h
-    int upperSpeed = 0; ///< km/h
-    QColor colour;
-};
-struct TrackColours
-{
-    bool ColorEnable = false; ///< otherwise tracks have one colour
-    std::array<TrackColourBand, 6> bands;
-};
-/// These are read and written on their own, by the track pages.
-TrackColours ReadTrackColours();
-bool WriteTrackColours(const TrackColours& colours, QString* error = nullptr);

@@ -6,6 +6,13 @@
 
 using namespace std::chrono_literals;
 
+VideoRequest PositionChannel(VideoRequest vehicle)
+{
+    vehicle.GUID = vehicle.PUID.channel(DeviceId::Position);
+    vehicle.GUType = ChannelType::Position;
+    return vehicle;
+}
+
 /// What has arrived on the stream's thread.
 struct TrackReader::Waiting
 {
@@ -25,9 +32,7 @@ void TrackReader::start(const VideoRequest& vehicle, const RecordPlace& place, c
 {
     stop();
     alive = std::make_shared<bool>(true);
-    VideoRequest channel = vehicle;
-    channel.GUID = vehicle.PUID.channel(DeviceId::Position);
-    channel.GUType = ChannelType::Position;
+    const VideoRequest channel = PositionChannel(vehicle);
     const auto answer = [this, channel, place, from, to](const std::vector<RecordSearch::Recordings>& lists) {
         const RecordSearch::Recordings& list = lists.front();
         if (list.result != VodResult::Ok)

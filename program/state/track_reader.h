@@ -4,6 +4,9 @@
 
 #include "program/state/record_search.h"
 
+/// The channel that holds where a vehicle was. It may be named by any other of its channels.
+VideoRequest PositionChannel(VideoRequest vehicle);
+
 /// Reads where a vehicle was, from its recorder or a storage server: all records of its position channel in a
 /// span, in the order of time. What is lost on the way is asked for again. GUI thread.
 class TrackReader : public QObject
@@ -14,7 +17,7 @@ public:
     explicit TrackReader(LibInstance& library);
     ~TrackReader() override { stop(); }
 
-    /// In place of what is read now. The vehicle may be named by any of its channels.
+    /// In place of what is read now.
     void start(const VideoRequest& vehicle, const RecordPlace& place, const QDateTime& from,
                const QDateTime& to);
     /// No more signals.

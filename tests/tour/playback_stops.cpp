@@ -9,6 +9,7 @@
 #include "program/playback/map_playback.h"
 #include "program/playback/page_pic_playback.h"
 #include "program/playback/page_playback.h"
+#include "program/playback/track_colours.h"
 #include "program/views/child_view.h"
 #include "tests/tour/tour.h"
 
@@ -44,6 +45,7 @@ void recordPage(Tour& tour)
     tour.find<CChildView>()->ShowPage(CPage::RecordPlayback);
     auto page = tour.find<CPagePlayback>();
     auto frame = tour.find<CMainFrame>();
+    page->SetMode(CPagePlayback::Recordings);
     tour.picture(u"record-empty"_s, frame);
     search(page->left(), camera.PUID.channel(DeviceId::Node));
     tour.waitFor("recordings", [page] { return page->group().state() == RecordGroup::State::Ready; });
@@ -57,44 +59,64 @@ void recordPage(Tour& tour)
     tour.picture(u"record-download"_s, dialog);
     dialog->close();
     page->ClosePage();
+    page->SetMode(CPagePlayback::Track);
     tour.find<CChildView>()->ShowPage(CPage::Live);
 }
 
-/// The list of positions, as playing a track fills it.
-void drive(Tour& tour)
+void chooseTab(QWidget& pane, quint32 text)
+{
+    for (CPngButton* tab : pane.findChildren<CPngButton*>()) {
+        if (tab->text() == LoadText(text))
+            tab->click();
+    }
+}
+
+/// A day's track on the map, with its speed and its positions; then beside recordings.
+void track(Tour& tour)
 {
     const VideoRequest camera = firstCamera(tour);
     tour.find<CChildView>()->ShowPage(CPage::RecordPlayback);
-    CBottomPlayBack& pane = tour.find<CPagePlayback>()->bottom();
-    const auto last = GetEndGpsInfo(tour.app.library, {camera.PUID}).value;
-    if (last.empty())
-        throw Tour::Failure("no position");
-    const QDateTime begin = PlatformDay::at(PlatformDay::today().addDays(-1), QTime(8, 0));
-    std::vector<PuGpsInfo_t> positions(60, last.front());
-    for (size_t i = 0; i < positions.size(); ++i) {
-        positions[i].time = PlatformTime::toMicroseconds(begin.addSecs(10 * qint64(i)));
-        positions[i].lat += 0.0005 * double(i);
-        positions[i].mileage += quint32(55 * i);
-    }
-    pane.positions().add(positions);
+    auto page = tour.find<CPagePlayback>();
+    auto frame = tour.find<CMainFrame>();
+    CBottomPlayBack& pane = page->bottom();
+    search(page->left(), camera.PUID.channel(DeviceId::Node));
+    constexpr int positions = 86400;
+    tour.waitFor("the track", [&pane] { return pane.positions().rowCount() == positions; });
+    tour.waitUntilStill("the map", *page);
+    tour.picture(u"track-whole"_s, frame);
+
+    page->bar().button(CToolbarPlayBack::Play)->click();
+    const QDateTime morning = PlatformDay::at(PlatformDay::today().addDays(-1), QTime(8, 30));
+    page->track().SeekTrack(morning);
+    page->bar().button(CToolbarPlayBack::Pause)->click();
+    chooseTab(pane, 1397);
+    tour.waitUntilStill("the map", *page);
+    tour.picture(u"track-speed"_s, frame);
+    chooseTab(pane, 1521);
     pane.positions().addresses().start();
-    pane.ShowTrackTab(true);
-    const auto choose = [&pane](quint32 text) {
-        for (CPngButton* tab : pane.findChildren<CPngButton*>()) {
-            if (tab->text() == LoadText(text))
-                tab->click();
-        }
-    };
-    choose(1521);
-    pane.SelectGpsRow(begin.addSecs(35));
     tour.waitFor("addresses", [&pane] {
         const GpsList& list = pane.positions();
         return !list.index(5, list.columnCount() - 1).data().toString().isEmpty();
     });
-    tour.picture(u"record-positions"_s, tour.find<CMainFrame>());
-    choose(1512);
-    pane.ShowTrackTab(false);
-    pane.ResetContent();
+    pane.positions().addresses().stop();
+    tour.picture(u"track-positions"_s, frame);
+    chooseTab(pane, 1394);
+    tour.picture(u"track-alarms"_s, frame);
+    chooseTab(pane, 1512);
+
+    page->bar().button(CToolbarPlayBack::Colours)->click();
+    auto colours = tour.find<CDlgLocus>();
+    tour.picture(u"track-colours"_s, colours);
+    colours->close();
+
+    page->SetMode(CPagePlayback::TrackAndRecordings);
+    search(page->left(), camera.PUID.channel(DeviceId::Node));
+    tour.waitFor("recordings", [page] { return page->group().state() == RecordGroup::State::Ready; });
+    page->group().seek(morning);
+    tour.waitFor("playback", [&] { return page->group().time() > morning.addSecs(3); });
+    tour.picture(u"track-and-recordings"_s, frame);
+    page->ClosePage();
+    page->SetMode(CPagePlayback::Track);
     tour.find<CChildView>()->ShowPage(CPage::Live);
 }
 
@@ -157,9 +179,8 @@ void pictureWindows(Tour& tour)
 }
 } // namespace
 
-const std::vector<Stop> playbackStops = {
-    {"record-page", recordPage},
-    {"record-positions", drive},
-    {"map-recordings", besideTheMap},
-    {"picture-page", picturePage},
-    {"live-pictures", pictureWindows}};
+const std::vector<Stop> playbackStops = {{"record-page", recordPage},
+                                         {"track", track},
+                                         {"map-recordings", besideTheMap},
+                                         {"picture-page", picturePage},
+                                         {"live-pictures", pictureWindows}};

@@ -31,6 +31,7 @@ struct Recorded : Client
     {
         page.resize(1200, 800);
         page.show();
+        page.SetMode(CPagePlayback::Recordings);
         page.left().calendar().SetSelectedDate(yesterday);
     }
 
@@ -338,8 +339,7 @@ void PlaybackTest::alarmsAndLocksOfADriveAreListed()
         return static_cast<CPngButton*>(nullptr);
     };
     const quint32 alarmTab = 1394, lockTab = 1120;
-    QVERIFY(tab(alarmTab)->isHidden() && tab(lockTab)->isHidden());
-    pane->ShowTrackTab(true);
+    QVERIFY(!tab(alarmTab)->isHidden() && !tab(lockTab)->isHidden());
 
     PuGpsInfo_t gps;
     gps.time = driveBegin;

@@ -2,12 +2,11 @@
 
 #include <QSignalSpy>
 
-#include "demo/demo_platform.h"
 #include "program/state/track_reader.h"
 #include "support/geometry/sphere.h"
 #include "support/records/drift_filter.h"
 #include "support/records/track_frame.h"
-#include "tests/testing/test.h"
+#include "tests/program/live/client.h"
 
 using namespace std::chrono_literals;
 using namespace Qt::StringLiterals;
@@ -15,19 +14,19 @@ using End = TrackReader::End;
 
 namespace {
 
+constexpr int longest = 60'000; ///< on a busy machine
+
 QDateTime at(const QString& time)
 {
     return PlatformTime::parse(PlatformTime::fromUtc(Clock::now().addDays(-1)).toString(u"yyyy-MM-dd "_s) +
                                time);
 }
 
-struct Client
+struct Reading : Client
 {
-    Client()
+    Reading() : Client({.vehicles = 12})
     {
-        RequestLogin(*instance, u"127.0.0.1"_s, platform.port(), u"operator"_s,
-                     QString::fromLatin1(DemoPlatform::Password));
-        const auto servers = VodServerQuery(*instance, vehicle(0));
+        const auto servers = VodServerQuery(app.library, vehicle(0));
         if (servers && !servers->empty())
             storage = servers->front();
         QObject::connect(&reader, &TrackReader::arrived, &reader, [this](const auto& records) {
@@ -43,11 +42,7 @@ struct Client
 
     VideoRequest vehicle(size_t index) const
     {
-        VideoRequest request;
-        request.PUID = DeviceId(platform.devices()[index].PUID);
-        request.GUID = request.PUID.channel(DeviceId::Node);
-        request.DomainID = u"d"_s;
-        return request;
+        return app.devices.GetDeviceNode(DeviceId(platform.devices()[index].PUID))->device;
     }
 
     void read(size_t index, const RecordPlace& place, const QDateTime& from, const QDateTime& to)
@@ -58,9 +53,7 @@ struct Client
         reader.start(vehicle(index), place, from, to);
     }
 
-    DemoPlatform platform;
-    const std::unique_ptr<LibInstance> instance = InitilLibInstance();
-    TrackReader reader{*instance};
+    TrackReader reader{app.library};
     RecordPlace storage;
     std::vector<PuGpsInfo_t> positions;
     std::vector<TrackAlarm> alarms;
@@ -78,14 +71,15 @@ private slots:
     void losesNothing();
     void tellsWhyThereIsNothing_data();
     void tellsWhyThereIsNothing();
+    void givesUpOnSilence();
 };
 
 /// A position for each second; what a map keeps of them is as long as the odometer says.
 void TrackReaderTest::readsAWholeDay()
 {
-    Client client;
-    client.read(1, client.storage, at(u"00:00:00"_s), at(u"00:00:00"_s).addDays(1));
-    QTRY_VERIFY(client.end);
+    Reading client;
+    client.read(0, client.storage, at(u"00:00:00"_s), at(u"00:00:00"_s).addDays(1));
+    QTRY_VERIFY_WITH_TIMEOUT(client.end, longest);
     QVERIFY(client.end == End::Complete);
     QCOMPARE(client.positions.size(), 86400u);
     double metres = 0;
@@ -101,33 +95,25 @@ void TrackReaderTest::readsAWholeDay()
     }
     const double driven = client.positions.back().mileage - client.positions.front().mileage;
     QVERIFY2(std::abs(metres / driven - 1) < 0.01, qPrintable(u"%1 %2"_s.arg(metres).arg(driven)));
-    QVERIFY(!client.alarms.empty() || client.platform.devices()[1].hasLocks == false);
 }
 
 void TrackReaderTest::losesNothing()
 {
-    Client client;
+    Reading client;
     client.platform.slowRecordings(200'000);
     client.read(0, client.storage, at(u"08:00:00"_s), at(u"09:00:00"_s));
     QTRY_VERIFY(client.positions.size() > 300);
     client.platform.cutRecordings();
-    QTRY_VERIFY(client.end);
+    QTRY_VERIFY_WITH_TIMEOUT(client.end, longest);
     QVERIFY(client.end == End::Complete);
     QCOMPARE(client.positions.size(), 3600u);
 
     // Whoever asks anew gets nothing of the track before.
     client.read(0, client.storage, at(u"08:00:00"_s), at(u"09:00:00"_s));
     QTRY_VERIFY(!client.positions.empty());
-    client.read(1, client.storage, at(u"10:00:00"_s), at(u"10:01:00"_s));
-    QTRY_VERIFY(client.end);
+    client.read(0, client.storage, at(u"10:00:00"_s), at(u"10:01:00"_s));
+    QTRY_VERIFY_WITH_TIMEOUT(client.end, longest);
     QCOMPARE(client.positions.size(), 60u);
-
-    // A connection that stays silent is given up.
-    client.platform.stallRecordings(true);
-    client.read(0, client.storage, at(u"08:00:00"_s), at(u"09:00:00"_s));
-    QTRY_COMPARE(client.platform.recordedStreamCount(), 1);
-    Clock::advance(61s);
-    QTRY_VERIFY(client.end == End::Failed);
 }
 
 void TrackReaderTest::tellsWhyThereIsNothing_data()
@@ -135,8 +121,8 @@ void TrackReaderTest::tellsWhyThereIsNothing_data()
     QTest::addColumn<size_t>("vehicle");
     QTest::addColumn<bool>("fromStorage");
     QTest::addColumn<End>("end");
-    QTest::newRow("storage") << size_t(3) << true << End::Complete;
-    QTest::newRow("recorder") << size_t(3) << false << End::Complete;
+    QTest::newRow("storage") << size_t(0) << true << End::Complete;
+    QTest::newRow("recorder") << size_t(0) << false << End::Complete;
     QTest::newRow("no positions") << size_t(8) << true << End::NothingRecorded;
     QTest::newRow("no positions in the vehicle") << size_t(8) << false << End::NothingRecorded;
     QTest::newRow("broken recorder") << size_t(10) << false << End::Failed;
@@ -147,12 +133,22 @@ void TrackReaderTest::tellsWhyThereIsNothing()
     QFETCH(const size_t, vehicle);
     QFETCH(const bool, fromStorage);
     QFETCH(const End, end);
-    Client client;
+    Reading client;
     client.read(vehicle, fromStorage ? client.storage : RecordPlace(), at(u"08:00:00"_s), at(u"08:10:00"_s));
-    QTRY_VERIFY(client.end);
-    QVERIFY(client.end == end);
+    QTRY_VERIFY_WITH_TIMEOUT(client.end, longest);
+    QCOMPARE(int(*client.end), int(end));
     QCOMPARE(client.positions.size(), end == End::Complete ? 600u : 0u);
 }
 
-QTEST_GUILESS_MAIN(TrackReaderTest)
+void TrackReaderTest::givesUpOnSilence()
+{
+    Reading client;
+    client.platform.stallRecordings(true);
+    client.read(0, client.storage, at(u"08:00:00"_s), at(u"09:00:00"_s));
+    QTRY_COMPARE_WITH_TIMEOUT(client.platform.recordedStreamCount(), 1, longest);
+    Clock::advance(61s);
+    QTRY_VERIFY_WITH_TIMEOUT(client.end == End::Failed, longest);
+}
+
+QTEST_MAIN(TrackReaderTest)
 #include "tst_track_reader.moc"

@@ -1,0 +1,214 @@
+#include "program/playback/track_playback.h"
+
+#include <QHBoxLayout>
+#include <QLabel>
+
+#include "program/controls/texts.h"
+#include "program/playback/map_playback.h"
+#include "program/state/track_colors.h"
+#include "support/records/drift_filter.h"
+#include "support/records/track_frame.h"
+
+using namespace std::chrono_literals;
+using namespace Qt::StringLiterals;
+
+CDlgMngMapPlayback::CDlgMngMapPlayback(CDunmarrowApp& app)
+    : CCuDialog(nullptr, Place::Page),
+      app(app),
+      reader(app.library),
+      name(new QLabel),
+      time(new QLabel),
+      pane(new QWidget),
+      map(GisCreateSorvan(pane)),
+      recordings(new CMapDlgPlayBack(app, this))
+{
+    SetBkColor(Theme::bar);
+    name->setTextFormat(Qt::PlainText);
+    name->setMinimumWidth(1); // a long name is cut
+    time->setStyleSheet(u"color: %1"_s.arg(QColor(Theme::accentText).name()));
+    auto title = new QHBoxLayout;
+    title->setContentsMargins(10, 2, 8, 2);
+    title->addWidget(name, 1);
+    title->addWidget(time);
+    auto column = new QVBoxLayout(this);
+    column->setContentsMargins(0, 0, 0, 0);
+    column->setSpacing(0);
+    column->addLayout(title);
+    column->addWidget(pane, 1);
+
+    GisSetSorvanOpction(map, {.overview = false});
+    GisRegisterCallBack(map, {.trackEnded =
+                                  [this](const DeviceId&) {
+                                      if (current == State::Playing)
+                                          StopTrack();
+                                  },
+                              .trackAlarmChosen =
+                                  [this](qint64 moment) {
+                                      recordings->PlayRecords(PlatformTime::fromMicroseconds(moment));
+                                  }});
+    GisSetTrackLineSegment(map, ReadTrackColors());
+
+    looking.setInterval(100ms);
+    connect(&looking, &QTimer::timeout, this, &CDlgMngMapPlayback::look);
+    connect(&reader, &TrackReader::found, this, &CDlgMngMapPlayback::found);
+    connect(&reader, &TrackReader::arrived, this, [this](const std::vector<QByteArray>& records) {
+        for (const QByteArray& record : records) {
+            GisInputTrackLineFrame(map, record);
+            if (hasPositions)
+                continue;
+            const auto position = ReadTrackPosition(record);
+            hasPositions = position && HasPlace(*position);
+        }
+        if (hasPositions && current == State::Empty)
+            enter(State::Ready);
+        emit arrived(records);
+    });
+    connect(&reader, &TrackReader::ended, this, &CDlgMngMapPlayback::onEnded);
+    showTime({});
+}
+
+void CDlgMngMapPlayback::resizeEvent(QResizeEvent* event)
+{
+    CCuDialog::resizeEvent(event);
+    layout()->activate();
+    GisMoveSorvan(map, pane->rect());
+}
+
+// --- The track ---
+
+void CDlgMngMapPlayback::RequestTrack(const VideoRequest& next, const RecordPlace& place,
+                                      const QDateTime& from, const QDateTime& to)
+{
+    CloseTrack();
+    vehicle = next;
+    name->setText(vehicle.PUName);
+    recordings->SetChannel(vehicle);
+    GIS_CAR_PIN pin;
+    pin.gps.PUID = vehicle.PUID;
+    pin.label = vehicle.PUName;
+    GisCreateTrackLineInstance(map, pin);
+    reader.start(vehicle, place, from, to);
+}
+
+void CDlgMngMapPlayback::onEnded(TrackReader::End how, VodResult reason)
+{
+    GisInputTrackLineFrame(map, {});
+    constexpr quint32 noTrack = 1226, notWhole = 1800;
+    quint32 text = 0;
+    if (how == TrackReader::End::Failed)
+        text = hasPositions ? notWhole : failureText(reason);
+    else if (!hasPositions)
+        text = noTrack;
+    if (text)
+        app.ShowNote(NoteKind::Notice, vehicle.PUName + u'\n' + LoadText(text));
+}
+
+void CDlgMngMapPlayback::CloseTrack()
+{
+    reader.stop();
+    GisDestroyTrackLineInstance(map);
+    hasPositions = false;
+    speed = VxPlayMode::Normal;
+    name->clear();
+    showTime({});
+    enter(State::Empty);
+}
+
+void CDlgMngMapPlayback::ApplyTrackColors(const GIS_TRACK_SEGMENT& colors)
+{
+    GisSetTrackLineSegment(map, colors);
+}
+
+// --- Playing ---
+
+void CDlgMngMapPlayback::enter(State next)
+{
+    if (next == State::Playing)
+        looking.start();
+    else
+        looking.stop();
+    if (std::exchange(current, next) != next)
+        emit stateChanged();
+}
+
+void CDlgMngMapPlayback::PlayTrack()
+{
+    if (current == State::Ready)
+        GisPlayTrackLine(map);
+    if (current != State::Ready && current != State::Paused)
+        return;
+    GisSetTrackLinePlayMode(map, int(speed));
+    enter(State::Playing);
+    look();
+}
+
+void CDlgMngMapPlayback::PauseTrack()
+{
+    if (current != State::Playing)
+        return;
+    GisSetTrackLinePlayMode(map, int(VxPlayMode::Pause));
+    enter(State::Paused);
+}
+
+/// More of it may still arrive.
+void CDlgMngMapPlayback::StopTrack()
+{
+    if (current != State::Playing && current != State::Paused)
+        return;
+    GisStopTrackLine(map);
+    speed = VxPlayMode::Normal;
+    enter(State::Ready);
+    showTime({});
+}
+
+void CDlgMngMapPlayback::SeekTrack(const QDateTime& moment)
+{
+    if (current == State::Empty)
+        return;
+    if (current == State::Ready)
+        GisPlayTrackLine(map);
+    enter(State::Playing); // a moment after the last position ends it again
+    GisSetTrackLinePlayMode(map, int(speed));
+    GisSetCurTrackLinePlayedTime(map, PlatformTime::toMicroseconds(moment));
+    if (current == State::Playing)
+        look();
+}
+
+void CDlgMngMapPlayback::SetPlayMode(VxPlayMode mode)
+{
+    speed = mode;
+    if (current == State::Playing)
+        GisSetTrackLinePlayMode(map, int(speed));
+}
+
+void CDlgMngMapPlayback::FollowVideo(const std::optional<QDateTime>& moment)
+{
+    if (!moment) {
+        GisStopTrackLine(map);
+        return showTime({});
+    }
+    const QDateTime second = moment->addMSecs(-moment->time().msec());
+    if (current == State::Empty || shown == second)
+        return;
+    // It waits at the last position when the pictures go on.
+    GisFollowTrackLine(map, PlatformTime::toMicroseconds(second));
+    showTime(second);
+}
+
+void CDlgMngMapPlayback::look()
+{
+    const QDateTime now = PlatformTime::fromMicroseconds(GisGetCurTrackLinePlayedTime(map));
+    const QDateTime second = now.addMSecs(-now.time().msec());
+    if (shown == second)
+        return;
+    showTime(second);
+    emit timeChanged(second);
+}
+
+void CDlgMngMapPlayback::showTime(const std::optional<QDateTime>& moment)
+{
+    const bool wasShown = std::exchange(shown, moment).has_value();
+    time->setText(moment ? PlatformTime::format(*moment) : u"0000-00-00 00:00:00"_s);
+    if (wasShown && !moment)
+        emit timeChanged({});
+}

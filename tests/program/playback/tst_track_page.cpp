@@ -1,0 +1,188 @@
+// The record page with the track of a vehicle, alone and beside recordings.
+
+#include <QCheckBox>
+#include <QComboBox>
+#include <QPushButton>
+#include <QSignalSpy>
+#include <QTableView>
+#include <QTimeEdit>
+
+#include "program/controls/platform_day.h"
+#include "program/controls/png_button.h"
+#include "program/controls/texts.h"
+#include "program/playback/page_playback.h"
+#include "program/playback/track_colours.h"
+#include "program/state/track_colors.h"
+#include "support/base/seam.h"
+#include "tests/program/live/client.h"
+
+using namespace std::chrono_literals;
+using namespace Qt::StringLiterals;
+using State = RecordGroup::State;
+
+namespace {
+/// The record page with an hour of yesterday chosen.
+struct Tracked : Client
+{
+    Tracked() : Client({.vehicles = 9, .alarmsADay = 0})
+    {
+        page.resize(1200, 800);
+        page.show();
+        page.left().calendar().SetSelectedDate(yesterday);
+        const auto times = page.left().findChildren<QTimeEdit*>();
+        times[0]->setTime({10, 0});
+        times[1]->setTime({11, 0});
+    }
+
+    void open(size_t vehicle)
+    {
+        page.left().tree().select(DeviceId(platform.devices()[vehicle].PUID).channel(DeviceId::Node));
+        page.left().OpenSelected();
+    }
+    void press(CToolbarPlayBack::Command command) { page.bar().button(command)->click(); }
+    QDateTime at(int hour, int minute) const { return PlatformDay::at(yesterday, QTime(hour, minute)); }
+    int rows() { return page.bottom().positions().rowCount(); }
+    /// The moment of the row that is marked.
+    QDateTime marked()
+    {
+        const auto list = page.bottom().findChild<QTableView*>();
+        return list->currentIndex().isValid() ? page.bottom().positions().time(list->currentIndex().row())
+                                              : QDateTime();
+    }
+
+    const QDate yesterday = PlatformDay::today().addDays(-1);
+    CPagePlayback page{app};
+};
+} // namespace
+
+class TrackPageTest : public Test
+{
+    Q_OBJECT
+
+private slots:
+    void initTestCase();
+    void everythingShowsTheSameSecond();
+    void theVehicleIsWhereThePicturesAre();
+    void anEmptyTrackIsTold();
+    void wrongRangesAreRefused();
+};
+
+void TrackPageTest::initTestCase()
+{
+    qputenv("TZ", "America/New_York"); // the platform's calendar is another one
+    tzset();
+    Theme::apply();
+}
+
+void TrackPageTest::everythingShowsTheSameSecond()
+{
+    Tracked tracked;
+    CDlgMngMapPlayback& track = tracked.page.track();
+    QSignalSpy times(&track, &CDlgMngMapPlayback::timeChanged);
+    tracked.open(0);
+    QTRY_COMPARE_WITH_TIMEOUT(tracked.rows(), 3600, 20'000);
+    QCOMPARE(track.state(), State::Ready);
+    QVERIFY(tracked.page.bottom().timeLine().GetSegmentCount(0) > 0);
+    QCOMPARE(tracked.page.bottom().speedCurve().pointCount(), 3600u);
+    tracked.press(CToolbarPlayBack::Play);
+    QCOMPARE(track.state(), State::Playing);
+    QCOMPARE(tracked.marked(), tracked.at(10, 0));
+    QTRY_VERIFY(tracked.marked() > tracked.at(10, 0));
+
+    // A click in the time line, and one in the list.
+    CRecordTimeCtrl& line = tracked.page.bottom().timeLine();
+    const int x = 90 + (line.width() - 90 - 18) * (10 * 60 + 40) / 1440;
+    QTest::mouseClick(&line, Qt::LeftButton, {}, {x, line.height() - 10});
+    QVERIFY(std::abs(tracked.marked().secsTo(tracked.at(10, 40))) < 200);
+    emit tracked.page.bottom().timeChosen(tracked.at(10, 20));
+    QCOMPARE(tracked.marked(), tracked.at(10, 20));
+    QCOMPARE(times.last()[0].value<std::optional<QDateTime>>(), tracked.at(10, 20));
+
+    tracked.press(CToolbarPlayBack::Pause);
+    QCOMPARE(track.state(), State::Paused);
+    const QDateTime paused = tracked.marked();
+    QTest::qWait(1200);
+    QCOMPARE(tracked.marked(), paused);
+    // After its last position it ends, and can begin anew.
+    emit tracked.page.bottom().timeChosen(tracked.at(12, 0));
+    QTRY_COMPARE(track.state(), State::Ready);
+    QVERIFY(!tracked.marked().isValid());
+    tracked.page.ClosePage();
+    QCOMPARE(track.state(), State::Empty);
+    QCOMPARE(tracked.rows(), 0);
+}
+
+void TrackPageTest::theVehicleIsWhereThePicturesAre()
+{
+    Tracked tracked;
+    CPagePlayback& page = tracked.page;
+    page.SetMode(CPagePlayback::TrackAndRecordings);
+    tracked.open(0);
+    QTRY_COMPARE_WITH_TIMEOUT(page.group().state(), State::Ready, 20'000);
+    QTRY_COMPARE_WITH_TIMEOUT(tracked.rows(), 3600, 20'000);
+    tracked.press(CToolbarPlayBack::Play);
+    QTRY_VERIFY_WITH_TIMEOUT(page.group().time() > tracked.at(10, 0).addSecs(2), firstPicture);
+    QVERIFY(std::abs(tracked.marked().secsTo(page.group().time())) <= 1);
+    emit page.bottom().timeChosen(tracked.at(10, 30));
+    QTRY_VERIFY_WITH_TIMEOUT(page.group().time() > tracked.at(10, 30).addSecs(1), firstPicture);
+    QVERIFY(std::abs(tracked.marked().secsTo(page.group().time())) <= 1);
+
+    // Another search ends them only when the operator agrees.
+    const auto before =
+        showMessage.provide([](const QString&, const QString&, MessageKind) { return false; });
+    for (CPngButton* tab : page.findChildren<CPngButton*>()) {
+        if (tab->text() == LoadText(1025))
+            tab->click();
+    }
+    QVERIFY(page.HasOpenVideo());
+    showMessage.provide(before);
+}
+
+void TrackPageTest::anEmptyTrackIsTold()
+{
+    Tracked tracked;
+    QSignalSpy notes(&tracked.app, &CDunmarrowApp::note);
+    tracked.open(8);
+    QTRY_COMPARE_WITH_TIMEOUT(notes.size(), 1, 20'000);
+    QVERIFY(notes[0][1].toString().endsWith(LoadText(1226)));
+    QCOMPARE(tracked.page.track().state(), State::Empty);
+}
+
+void TrackPageTest::wrongRangesAreRefused()
+{
+    const Home home;
+    ReadSysConfig();
+    CDlgLocus dialog(nullptr);
+    dialog.LoadColorSettings(ReadTrackColors());
+    const auto ends = dialog.findChildren<QComboBox*>();
+    const auto choose = [&ends](int end, int speed) {
+        ends[end]->setCurrentIndex(speed / 10);
+        emit ends[end]->activated(speed / 10);
+    };
+    const auto range = [&dialog](size_t band) {
+        const auto its = dialog.SaveColorSettings().bands[band];
+        return std::pair(its.from, its.to);
+    };
+    choose(0, 20); // above its high end
+    QCOMPARE(range(0), std::pair(0, 0));
+    choose(1, 10);
+    QCOMPARE(range(0), std::pair(0, 10));
+    choose(2, 0); // the second band now overlaps the first: tested at both ends
+    QCOMPARE(range(1), std::pair(0, 0));
+    choose(8, 100);
+    QCOMPARE(range(4), std::pair(0, 0));
+    choose(9, 200);
+    QCOMPARE(range(4), std::pair(0, 0));
+
+    for (QCheckBox* box : dialog.findChildren<QCheckBox*>()) {
+        if (box->text() == LoadText(324))
+            box->click();
+    }
+    const GIS_TRACK_SEGMENT colors = dialog.SaveColorSettings();
+    QVERIFY(colors.bySpeed && colors.bands[2].enabled);
+    QVERIFY(WriteTrackColors(colors));
+    QVERIFY(ReadTrackColors().bands[2].enabled);
+}
+
+QTEST_MAIN(TrackPageTest)
+#include "tst_track_page.moc"
