@@ -41,7 +41,6 @@ void CGeoDataLayer::SetDataProvider(std::shared_ptr<CGeoDataProvider> newProvide
     setSource(source, dataset);
     MakeBound();
     MapProjUpdate();
-    datasetChanged();
 }
 
 void CGeoDataLayer::MakeBound()
