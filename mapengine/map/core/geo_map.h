@@ -239,8 +239,12 @@ public:
     virtual void OnFeatureRemove(int /*id*/, CGeoLayer& /*layer*/) {}
     virtual void OnFeatureSelect(int /*id*/, CGeoLayer& /*layer*/) {}
     virtual void OnFeatureDClick(int /*id*/, CGeoLayer& /*layer*/) {}
-    /// True hides the current feature of the rows.
-    virtual bool LayerFilter(const CGeoLayer& /*layer*/, const CGeoDataSets& /*rows*/) { return false; }
+    /// True hides a feature, the current one of the rows.
+    virtual bool LayerFilter(const CGeoLayer& /*layer*/, const CGeoDataSets& /*rows*/,
+                             const CFeature& /*feature*/)
+    {
+        return false;
+    }
 
     // Drawing on the map, from below. What DrawUserData and OnDrawExtern draw is kept and moves with the map
     // until the next redraw.

@@ -25,8 +25,6 @@ double metresOf(MapUnit unit)
 
 } // namespace
 
-CGeoVectLayer::~CGeoVectLayer() = default;
-
 std::unique_ptr<CGeoVectLayer> CGeoVectLayer::CreateMemLayer(CGeoMap& map, const QString& name,
                                                              const QString& spatialRef)
 {
@@ -36,61 +34,6 @@ std::unique_ptr<CGeoVectLayer> CGeoVectLayer::CreateMemLayer(CGeoMap& map, const
     auto layer = std::make_unique<CGeoVectLayer>(map, name);
     layer->SetDataProvider(std::move(store));
     return layer;
-}
-
-bool CGeoVectLayer::Open(const QString& source, const QString& dataset)
-{
-    const QString name = source.endsWith(u".db"_s, Qt::CaseInsensitive) ? u"maindata"_s : dataset;
-    SetDataProvider(nullptr, source, name);
-    if (source.isEmpty())
-        return false;
-    struct Opened
-    {
-        std::shared_ptr<CGeoDataProvider> provider;
-        QString error;
-    };
-    opening.start(
-        [source, name, flag = int(inMemory)] {
-            Opened result;
-            result.provider = CGeoDataProvider::OpenDataset(source, name, flag, result.error);
-            return result;
-        },
-        [this, source, name](const Opened& result) {
-            SetDataProvider(result.provider, source, name);
-            opened(result.error);
-        });
-    return true;
-}
-
-void CGeoVectLayer::SetDataProvider(std::shared_ptr<CGeoDataProvider> newProvider, const QString& source,
-                                    const QString& dataset)
-{
-    opening.cancel();
-    GetGeoMap().RestartDrawing();
-    provider = std::move(newProvider);
-    selection.clear();
-    history.End();
-    setSource(source, dataset);
-    MakeBound();
-    MapProjUpdate();
-}
-
-void CGeoVectLayer::MakeBound()
-{
-    bound = provider ? provider->GetBound() : RectB();
-}
-
-const CProjection* CGeoVectLayer::GetSpatialRef() const
-{
-    return provider ? provider->GetSpatialRef() : nullptr;
-}
-
-bool CGeoVectLayer::SetSpatialRef(const QString& definition)
-{
-    if (!provider || !provider->SetSpatialRef(definition))
-        return false;
-    MapProjUpdate();
-    return true;
 }
 
 bool CGeoVectLayer::AddFeature(CFeature& feature, const std::vector<FieldAttrib>& values)
@@ -125,17 +68,6 @@ bool CGeoVectLayer::DeleteFeature(int id)
 }
 
 // Selecting
-
-void CGeoVectLayer::SelectFeature(int id)
-{
-    selection.insert(id);
-    GetGeoMap().OnFeatureSelect(id, *this);
-}
-
-CGeoDataSets CGeoVectLayer::GetSelectFeatures() const
-{
-    return provider ? provider->GetFeatureById({selection.begin(), selection.end()}) : CGeoDataSets();
-}
 
 void CGeoVectLayer::ReverseSelect()
 {
@@ -233,31 +165,10 @@ std::unique_ptr<CGeoCommand> CGeoVectLayer::MoveVertex(int feature, int vertex, 
     return nullptr;
 }
 
-/// The tolerance is in pixels at 96 DPI, as the sizes of what is drawn.
-RectB CGeoVectLayer::around(const QPointF& pixel, double tolerance) const
-{
-    const double reach = tolerance * CRenderManager::m_RenderContex.Zoom();
-    return Dev2Ds(QRectF(pixel, QSizeF()).adjusted(-reach, -reach, reach, reach));
-}
-
 int CGeoVectLayer::GetFeatureAtPoint(const QPoint& pixel)
 {
-    if (!provider)
-        return -1;
     constexpr double symbol = 16; // half a pin
-    const RectB near = around(pixel, pickTolerance()), symbolArea = around(pixel, symbol);
-    const PointD place = Dev2Ds(QPointF(pixel));
-    CGeoDataSets rows =
-        provider->QueryDataByBound(around(pixel, std::max(pickTolerance(), symbol)), QStringList());
-    int hit = -1;
-    while (const CFeature* feature = rows.GetNext()) {
-        const FeatureType type = feature->GetType();
-        const bool isArea = type == FeatureType::Polygon || type == FeatureType::MultiPolygon;
-        if (isArea ? feature->IsPtIn(place)
-                   : feature->RectCross(type == FeatureType::Point ? symbolArea : near))
-            hit = feature->GetGraphID();
-    }
-    return hit;
+    return findAt(pixel, symbol);
 }
 
 bool CGeoVectLayer::CanFeaturePicked(const CFeature& feature, const QPoint& pixel) const
