@@ -42,7 +42,6 @@ void CGeoDataLayer::SetDataProvider(std::shared_ptr<CGeoDataProvider> newProvide
     setSource(source, dataset);
     MakeBound();
     MapProjUpdate();
-    datasetChanged();
 }
 
 void CGeoDataLayer::MakeBound()

@@ -147,6 +147,8 @@ public:
     /// the attributes that both have, while both can be used. Progress hears a percentage. One at a time.
     void Import(CGeoDataProvider& source, std::function<void(int)> progress,
                 std::function<void(const ImportResult&)> done);
+    /// All features, for another thread; empty for stores that cannot.
+    virtual CopySource copySource() { return {}; }
 
     // Indexes.
 
@@ -160,8 +162,7 @@ protected:
     virtual void CommitTrans(StoreAnswer done);
     virtual void RollbackTrans() {}
 
-    // Empty for stores that cannot.
-    virtual CopySource copySource() { return {}; }
+    /// Empty for stores that cannot.
     virtual CopyTarget copyTarget() { return {}; }
 
     /// Datasets that share a transaction share this, too.

@@ -187,7 +187,7 @@ public:
     virtual const CProjection* GetSpatialRef() const { return nullptr; }
     virtual bool SetSpatialRef(const QString& /*definition*/) { return false; }
     /// Takes up the present systems of the layer and the map.
-    void MapProjUpdate();
+    virtual void MapProjUpdate();
 
     /// The null point where the map cannot show it. Of a box, the part that it can.
     PointD Ds2PJ(PointD point) const;

@@ -39,6 +39,7 @@ public:
     bool UpdateAttribute(int id, const std::vector<FieldAttrib>& values) override;
     bool RemoveFeature(int id) override;
     bool RemoveAll() override;
+    CopySource copySource() override;
     bool InsertRecord(const std::vector<FieldAttrib>& values) override;
     CGeoDataSets InsertRecordWithId(const QString& columns, const QString& sql) override;
     bool ExecSql(const QString& sql) override;
@@ -54,7 +55,6 @@ private:
     bool BeginTrans() override;
     void CommitTrans(StoreAnswer done) override;
     void RollbackTrans() override;
-    CopySource copySource() override;
     CopyTarget copyTarget() override;
 
     CGeoDataSets find(StoreCursor::Request request) const;
