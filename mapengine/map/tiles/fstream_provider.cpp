@@ -112,7 +112,8 @@ QImage CFstreamProvider::Load(const TileId& tile, HttpClient&, QString& error) c
     error = u"%1, level %2, has no tile there"_s.arg(pyramid.root).arg(tile.level);
 
     QFile index(indexPath(pyramid.root, tile.level));
-    if (!index.open(QIODevice::ReadOnly) || !index.seek(headerSize + (qint64(tile.row) * level.columns + tile.column) * recordSize))
+    if (!index.open(QIODevice::ReadOnly) ||
+        !index.seek(headerSize + (qint64(tile.row) * level.columns + tile.column) * recordSize))
         return {};
     const QByteArray record = index.read(recordSize);
     ByteReader reader(record);
