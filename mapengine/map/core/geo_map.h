@@ -285,7 +285,7 @@ private:
         if (host)
             host->UseResolution();
     }
-    void show(StoredMap stored);
+    void takeOver(StoredMap stored);
     MapMouse hear(const MapMouse& mouse);
     bool stepLevel(int step, bool animated);
     void moveTo(int level, const PointD& point, const QPointF& pixel);
