@@ -195,8 +195,11 @@ void CPagePreview::SetFullView(bool full)
 void CPagePreview::OnShowPage(bool shown)
 {
     frame->OnShowPage(shown);
-    if (!shown)
-        windows->closeAll();
+    if (shown)
+        return;
+    windows->closeAll();
+    if (stationTable)
+        stationTable->close();
 }
 
 void CPagePreview::ClosePage()
