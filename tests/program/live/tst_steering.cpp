@@ -378,28 +378,35 @@ void SteeringTest::theZoomFrameIsWhatTheWindowShows()
         }
         return sum / (a.width() * a.height());
     };
+    /// What is seen once nothing changes any more.
+    const auto still = [&picture] {
+        QImage last, next = picture();
+        do {
+            last = std::exchange(next, {});
+            QTest::qWait(400);
+            next = picture();
+        } while (next != last);
+        return last;
+    };
     grid.OpenChannel(client.cameras[0]);
     const auto hasPicture = [window] { return VxPlayGetPlayPicSize(window->video()->player()).isValid(); };
     QTRY_VERIFY_WITH_TIMEOUT(hasPicture(), firstPicture);
     window->TogglePlayMode(); // else the scene moves
-    QTest::qWait(300);
-    const QImage whole = picture();
+    const QImage whole = still();
 
     window->ToggleZoom();
     auto zoom = window->findChild<CPreviewCDlg*>();
     QVERIFY(zoom && zoom->isVisible());
-    QTest::qWait(300);
+    QTest::qWait(300); // for its first picture
     zoom->findChild<QSlider*>()->setValue(70);
     QTRY_VERIFY(difference(whole, picture()) > 5);
-    QTest::qWait(300);
-    const QImage cut = picture();
+    const QImage cut = still();
     zoom->resize(500, 400); // the frame keeps its place
-    QTest::qWait(300);
-    QVERIFY(difference(cut, picture()) < difference(cut, whole) / 3);
+    QVERIFY(difference(cut, still()) < difference(cut, whole) / 3);
 
     zoom->close(); // as a window manager does it
     QTRY_VERIFY(!window->findChild<CPreviewCDlg*>());
-    QTRY_VERIFY(difference(whole, picture()) < 3);
+    QVERIFY(difference(whole, still()) < 3);
 }
 
 void SteeringTest::coloursAreTheCamerasOwn()
