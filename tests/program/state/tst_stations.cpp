@@ -102,10 +102,15 @@ void StationsTest::areAskedForOnce()
 
     client.app.login.user = u"another"_s;
     QVERIFY(client.load() > 0);
+    const auto loadAndKeep = [&client](bool anew) {
+        const QByteArray before = kept();
+        const size_t questions = client.load(anew);
+        return QTest::qWaitFor([&before] { return kept() != before; }) ? questions : 0;
+    };
     client.platform.changeStations();
-    QVERIFY(client.load() > 0);
+    QVERIFY(loadAndKeep(false) > 0);
     // Asked for everything without the time, the next start asks once more.
-    QVERIFY(client.load(true) > 0);
+    QVERIFY(loadAndKeep(true) > 0);
     QVERIFY(client.load() > 0);
     QCOMPARE(client.load(), 0u);
 }
