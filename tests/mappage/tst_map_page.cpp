@@ -3,8 +3,8 @@
 #include <QLabel>
 #include <QMouseEvent>
 
+#include "mapengine/mapwindow/map_button.h"
 #include "mappage/gis_map_page.h"
-#include "mappage/map_button.h"
 #include "mappage/tamsel_app.h"
 #include "support/base/text.h"
 #include "support/base/time.h"
