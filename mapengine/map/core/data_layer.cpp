@@ -25,7 +25,8 @@ bool CGeoDataLayer::Open(const QString& source, const QString& dataset)
             return result;
         },
         [this, source, name](const Opened& result) {
-            SetDataProvider(result.provider, source, name);
+            if (result.provider) // else the bound stays that is expected
+                SetDataProvider(result.provider, source, name);
             opened(result.error);
         });
     return true;
@@ -42,7 +43,6 @@ void CGeoDataLayer::SetDataProvider(std::shared_ptr<CGeoDataProvider> newProvide
     setSource(source, dataset);
     MakeBound();
     MapProjUpdate();
-    datasetChanged();
 }
 
 void CGeoDataLayer::MakeBound()

@@ -35,8 +35,6 @@ public:
     CGeoDataSets GetSelectFeatures() const;
 
 protected:
-    /// The dataset is another one, or none.
-    virtual void datasetChanged() {}
     /// Id of the last feature at a pixel that is shown; -1 when there is none. The reach of symbols is in
     /// pixels at 96 DPI; shown knows the current row, with some attributes.
     int findAt(const QPoint& pixel, double symbol, const QStringList& fields = {},

@@ -13,6 +13,7 @@
 #include "mapengine/map/editing/undo_manager.h"
 
 class CSnapManager;
+struct StoredMap;
 
 /// A living map in a window: layers and tiles, seen at some place and level, with a tool that the mouse
 /// drives.
@@ -146,11 +147,22 @@ public:
     QImage ShowLayoutLevel(int level, const PointD& center, double factor);
 
     void SetMapBkColor(QRgb color) { drawing.background = color; }
+    QRgb GetMapColor() const { return drawing.background; }
     void SetWaterPrintString(const QString& text) { drawing.watermark = text; }
     ScaleBar scaleBar;
     bool versionMark = true; ///< in the lower left corner
     /// Loads the symbols of all maps. False when there are none of that name.
     bool SetSymbolLib(const QString& name, const QString& sub = {});
+
+    // Files (see documents/). False when they can't be read or written: then all stays as it is, and error
+    // says why. The data of layers opens in the background.
+
+    /// In place of what the map has; the decoration layer stays. Level 1 shows all data.
+    bool LoadFromWsp(const QString& path, QString* error = nullptr);
+    /// Without tile layers, for which a workspace has no place.
+    bool SaveToWsp(const QString& path, QString* error = nullptr);
+    /// Adds what an XML document says to what the map has.
+    bool LoadMapFile(const QString& path, QString* error = nullptr);
 
     // Layers, and what they draw with
 
@@ -273,6 +285,7 @@ private:
         if (host)
             host->UseResolution();
     }
+    void takeOver(StoredMap stored);
     MapMouse hear(const MapMouse& mouse);
     bool stepLevel(int step, bool animated);
     void moveTo(int level, const PointD& point, const QPointF& pixel);
@@ -284,7 +297,8 @@ private:
     QPoint corner; ///< of the map in its window
     MapView view;
     RectB limitBound;
-    RectB wantedBound; ///< to be shown when the window has a size
+    bool wantsLevels = false; ///< MakeLevelByMapBound, when the window has a size
+    RectB wantedBound;        ///< to be shown then
     CGeoLayerList layers{*this};
     std::unique_ptr<CLabelManager> labels = std::make_unique<CLabelManager>();
     struct Drawn

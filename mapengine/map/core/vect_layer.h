@@ -31,6 +31,7 @@ public:
     QString labelField2;
     bool selfCross = false;  ///< see IsSelfCross
     bool eatchCross = false; ///< see IsEatchCross
+    bool crossGroup = false; ///< kept for other programs
 
     // Edits. The map hears of them and has to be redrawn afterwards. False when nothing has changed.
     bool AddFeature(CFeature& feature, const std::vector<FieldAttrib>& values = {});

@@ -35,6 +35,9 @@ public:
     void RemoveAllVal() { directions.clear(); }
     Direction GetFlowDir(const QString& value) const;
 
+    using CGeoLayer::Draw;
+    std::unique_ptr<ILayerPass> Draw(const RectB& view) override;
+
 private:
     std::map<QString, Direction> directions;
 };

@@ -1,9 +1,13 @@
 #include "mapengine/map/themes/value_theme.h"
 
+#include "mapengine/map/core/geo_map.h"
 #include "mapengine/map/themes/class_pass.h"
+
+using namespace Qt::StringLiterals;
 
 void CGeoIndValueLayer::SetColorFeild(const QString& newField)
 {
+    searching.cancel();
     RemoveAllVal();
     CGeoThemeLayer::SetColorFeild(newField);
 }
@@ -36,6 +40,51 @@ const INDVALUE_DATA& CGeoIndValueLayer::GetIndData(const QString& value) const
 {
     const auto found = values.find(value);
     return found == values.end() ? otherValues : found->second;
+}
+
+void CGeoIndValueLayer::AddAllValue(uint32_t colorBand, StoreAnswer done)
+{
+    const auto tell = [done = std::move(done)](const QString& error) {
+        if (done)
+            done(error);
+    };
+    const auto band = CRenderManager::GetRenderManager().GetColorBand(colorBand, 0);
+    const CopySource source = provider ? provider->copySource() : CopySource();
+    if (!source || !band || GetFeildIndex(provider->GetFeildList(), GetColorFeild()) < 0)
+        return tell(u"no such attribute or colours"_s);
+    struct Found
+    {
+        std::set<QString> values;
+        QString error;
+    };
+    searching.start(
+        [source, field = GetColorFeild()] {
+            Found found;
+            CGeoDataSets rows = source(found.error);
+            const int column = rows.GetFeildIndex(field);
+            while (rows.FetchNext()) {
+                if (!rows.IsNull(column))
+                    found.values.insert(rows.GetFeildString(column));
+            }
+            if (found.error.isEmpty())
+                found.error = rows.GetError();
+            return found;
+        },
+        [this, band, tell, dataset = GetHistory().Now()](const Found& found) {
+            if (!found.error.isEmpty() || dataset.expired())
+                return tell(dataset.expired() ? u"another dataset is shown"_s : found.error);
+            RemoveAllVal();
+            const FeatureType type = provider->GetDataType();
+            const bool areas = type == FeatureType::Polygon || type == FeatureType::MultiPolygon;
+            int color = 0;
+            for (const QString& value : found.values) {
+                SYMBOL_STYLE style = layerStyle;
+                (areas ? style.BackColor : style.FrontColor) = band->getColor(color++);
+                AddVal(value, value, style, otherValues.visible);
+            }
+            GetGeoMap().RedrawMap();
+            tell({});
+        });
 }
 
 namespace {

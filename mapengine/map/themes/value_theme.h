@@ -37,6 +37,10 @@ public:
 
     INDVALUE_DATA otherValues;
 
+    /// Replaces all by the values that the dataset has, in the colours of a band of the symbol library. They
+    /// are read in the background; on failure nothing changes.
+    void AddAllValue(uint32_t colorBand, StoreAnswer done = {});
+
     using CGeoLayer::Draw;
     std::unique_ptr<ILayerPass> Draw(const RectB& view) override;
     std::unique_ptr<ILayerPass> DrawBound(const RectB& view) override;
@@ -45,4 +49,5 @@ public:
 
 private:
     std::map<QString, INDVALUE_DATA> values;
+    BackgroundRequest searching;
 };
