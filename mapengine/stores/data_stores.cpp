@@ -52,7 +52,7 @@ std::shared_ptr<const SqlDialect> dialectFor(const QString& path)
 QString datasetIn(const QString& path, const QString& name)
 {
     for (const QStringView ending : {u".db", u".ssd", u".ssa", u".ssn"}) {
-        if (path.endsWith(ending, Qt::CaseInsensitive))
+        if (path.endsWith(ending, Qt::CaseInsensitive) && !ConnectionText::IsOne(path))
             return u"maindata"_s;
     }
     return name;
@@ -116,6 +116,8 @@ public:
                     throw StoreError{u"\"%1\" cannot be the name of a field"_s.arg(field.name)};
             }
             const auto dialect = dialectFor(path);
+            if (dialect && dialect->IsReadOnly())
+                throw StoreError{u"this kind of dataset is only read"_s};
             if (dialect && !IsPlainName(dataset))
                 throw StoreError{u"\"%1\" cannot be the name of a dataset"_s.arg(dataset)};
             if (!dialect)

@@ -7,6 +7,7 @@
 
 ItemChoice::ItemChoice(ValueForm& form, quint32 label, quint32 copyText) : box(new QComboBox)
 {
+    box->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon); // names may be long
     form.addRow(label, box);
     connect(box, &QComboBox::activated, this, [this](int index) {
         if (index != shown)

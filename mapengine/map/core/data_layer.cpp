@@ -1,6 +1,7 @@
 #include "mapengine/map/core/data_layer.h"
 
 #include "mapengine/map/core/geo_map.h"
+#include "mapengine/map/editing/snap_manager.h"
 
 using namespace Qt::StringLiterals;
 
@@ -80,21 +81,25 @@ int CGeoDataLayer::findAt(const QPoint& pixel, double symbol, const QStringList&
         return -1;
     const RectB near = around(pixel, pickTolerance()), symbolArea = around(pixel, symbol);
     const PointD place = Dev2Ds(QPointF(pixel));
+    // The pixel of a corner that the mouse has caught may lie outside of the areas which have it.
+    const CGeoMap& map = GetGeoMap();
+    const PointD caught = pixel == map.GetMouse().point
+                              ? map.GetSnapManager().PlaceIn(*this, map.GetCoordProvider().GetCoord())
+                              : place;
     CGeoDataSets rows = provider->QueryDataByBound(around(pixel, std::max(pickTolerance(), symbol)), fields);
-    int hit = -1;
+    int hit = -1, beside = -1;
     while (const CFeature* feature = rows.GetNext()) {
         const FeatureType type = feature->GetType();
         const bool isArea = type == FeatureType::Polygon || type == FeatureType::MultiPolygon;
-        if ((isArea ? feature->IsPtIn(place)
-                    : feature->RectCross(type == FeatureType::Point ? symbolArea : near)) &&
-            (!shown || shown(rows)))
-            hit = feature->GetGraphID();
+        const bool isHit = isArea ? feature->IsPtIn(place)
+                                  : feature->RectCross(type == FeatureType::Point ? symbolArea : near);
+        if ((isHit || (isArea && feature->IsPtIn(caught))) && (!shown || shown(rows)))
+            (isHit ? hit : beside) = feature->GetGraphID();
     }
-    return hit;
+    return hit >= 0 ? hit : beside;
 }
 
 RectB CGeoDataLayer::around(const QPointF& pixel, double distance) const
 {
-    const double reach = distance * CRenderManager::m_RenderContex.Zoom();
-    return Dev2Ds(QRectF(pixel, QSizeF()).adjusted(-reach, -reach, reach, reach));
+    return Dev2Ds(SquareAround(pixel, distance * CRenderManager::m_RenderContex.Zoom()));
 }

@@ -9,7 +9,7 @@
 class CProjection;
 
 /// Told on the GUI thread that something is done, or why it failed. Stores that need no time tell it before
-/// the call returns.
+/// the call returns. Nobody is told any more when the dataset has been closed.
 using StoreAnswer = std::function<void(const QString& error)>;
 
 /// Where a copy puts its features, on a thread of its own.
@@ -117,6 +117,7 @@ public:
     /// Ids that are not known are passed over.
     virtual CGeoDataSets GetFeatureById(const std::vector<int>& ids) = 0;
     virtual CGeoDataSets FetchAll() = 0;
+    /// All or none: GetError says why.
     virtual std::vector<int> GetAllFeatureId() = 0;
 
     // Edits. Databases and files want them between BeginEdit and CommitEdit.

@@ -76,6 +76,8 @@ bool CGeoLayer::inSight(int largest, int smallest) const
 
 void CGeoLayer::MapProjUpdate()
 {
+    for (CGeoLayer* part : GetParts())
+        part->MapProjUpdate();
     toMap.reset();
     fromMap.reset();
     const CProjection *own = GetSpatialRef(), *shown = map.GetSpatialRef();

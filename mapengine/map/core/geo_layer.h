@@ -54,7 +54,7 @@ public:
 
     CGeoMap& GetGeoMap() const { return map; }
     LayerType GetLayerType() const { return type; }
-    /// Unique in the map; 0 before the layer is in its list.
+    /// Unique in the map; 0 before the layer is in its list, negative for a part of another one.
     int GetLayerID() const { return id; }
     const QString& GetLayerName() const { return name; }
     void SetLayerName(const QString& newName) { name = newName; }
@@ -87,6 +87,9 @@ public:
     bool inMemory = false; ///< the store reads its data into memory when it is opened
     SYMBOL_STYLE layerStyle;
     LABEL_INFO labelInfo;
+
+    /// The layers that it is made of, if any. They are not in the map's list, but found by their ids.
+    virtual std::vector<CGeoLayer*> GetParts() { return {}; }
 
     /// Shows a dataset of a file or connection as soon as it is open: CGeoMap::OnLayerOpen tells. False when
     /// this kind of layer cannot show any.

@@ -100,7 +100,7 @@ MapMouse CGeoMap::hear(const MapMouse& mouse)
     useResolution();
     MapMouse heard = mouse;
     heard.point -= corner;
-    mousePixel = heard.point;
+    lastMouse = heard;
     return heard;
 }
 

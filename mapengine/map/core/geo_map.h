@@ -194,8 +194,10 @@ public:
     ICoordProvider& GetCoordProvider() const;
     CSnapManager& GetSnapManager() const { return *snapping; }
     HeldPointer& GetHeldPointer() { return heldPointer; }
-    /// The place under the mouse.
-    PointD GetMousePlace() const { return DevtoPJ(mousePixel); }
+    /// What the mouse did last.
+    const MapMouse& GetMouse() const { return lastMouse; }
+    /// The place under it.
+    PointD GetMousePlace() const { return DevtoPJ(QPointF(lastMouse.point)); }
     /// Puts the mouse pointer on a pixel of the map; see IMapHost.
     bool MovePointer(const QPoint& pixel) { return host && host->MovePointer(pixel + corner); }
     /// What was changed with them and can be taken back.
@@ -283,7 +285,7 @@ private:
         if (host)
             host->UseResolution();
     }
-    void show(StoredMap stored);
+    void takeOver(StoredMap stored);
     MapMouse hear(const MapMouse& mouse);
     bool stepLevel(int step, bool animated);
     void moveTo(int level, const PointD& point, const QPointF& pixel);
@@ -314,7 +316,7 @@ private:
     HeldPointer heldPointer{*this};
     std::unique_ptr<CSnapManager> snapping;
     ICoordProvider* coordProvider = nullptr;
-    QPointF mousePixel;
+    MapMouse lastMouse;
     bool mouseCaptured = false;
     bool autoPan = false;
     QPoint dragged; ///< since the last redraw

@@ -60,7 +60,7 @@ bool CGeoVectLayer::UpdateAttribute(int id, const std::vector<FieldAttrib>& valu
 
 bool CGeoVectLayer::DeleteFeature(int id)
 {
-    if (!provider || !provider->GetFeatureById({id}).FetchNext() || !provider->RemoveFeature(id))
+    if (!provider || !provider->RemoveFeature(id))
         return false;
     selection.erase(id);
     GetGeoMap().OnFeatureRemove(id, *this);
@@ -74,7 +74,10 @@ void CGeoVectLayer::ReverseSelect()
     if (!provider || selection.empty())
         return;
     std::set<int> others;
-    for (const int id : provider->GetAllFeatureId()) {
+    const std::vector<int> all = provider->GetAllFeatureId();
+    if (all.empty()) // the store could not say
+        return TellError(provider->GetError());
+    for (const int id : all) {
         if (!selection.contains(id))
             others.insert(id);
     }

@@ -70,8 +70,7 @@ private:
 
     QRectF symbolBox(const CFeature& point) const
     {
-        const double half = render.GetCurPointSize() / 2;
-        return QRectF(layer.Ds2Dev(point.labelPos), QSizeF()).adjusted(-half, -half, half, half);
+        return SquareAround(layer.Ds2Dev(point.labelPos), render.GetCurPointSize() / 2.0);
     }
 
     bool hasRoom(const QRectF& symbol) const

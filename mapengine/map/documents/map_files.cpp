@@ -23,7 +23,7 @@ bool CGeoMap::LoadFromWsp(const QString& path, QString* error)
     }
     layers.RemoveAllLayer();
     labels->Clear();
-    show(std::move(*stored));
+    takeOver(std::move(*stored));
     MakeLevelByMapBound();
     RedrawMap();
     return true;
@@ -43,13 +43,13 @@ bool CGeoMap::LoadMapFile(const QString& path, QString* error)
         tell(error, path + u": "_s + reason);
         return false;
     }
-    show(std::move(*stored));
+    takeOver(std::move(*stored));
     RedrawMap();
     return true;
 }
 
 /// Adds what a file says to what is there.
-void CGeoMap::show(StoredMap stored)
+void CGeoMap::takeOver(StoredMap stored)
 {
     if (!stored.symbolLibrary.isEmpty())
         SetSymbolLib(stored.symbolLibrary);

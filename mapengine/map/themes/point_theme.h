@@ -19,6 +19,7 @@ public:
 
     void SetColorFeild(const QString& newField) override;
     void MapProjUpdate() override;
+    bool IsLoaded() const { return points != nullptr; }
 
 protected:
     using Points = std::shared_ptr<const std::vector<WeightedPoint>>;

@@ -59,10 +59,13 @@ private:
 
     CGeoDataSets find(StoreCursor::Request request) const;
     bool fail(const QString& why);
+    /// Waits for something.
+    bool run(StoreThread::Work work);
     /// Waits for one step, which is taken back when it takes too long.
     bool step(Change change);
     bool edit(Change change) { return IsEditing() ? step(std::move(change)) : fail(notEditing()); }
     static QString notEditing();
+    bool changeFields(std::function<CGeoFeildList(IDataset&)> change);
     /// Answers later, and reads anew what the dataset is.
     void later(Change change, StoreAnswer done);
 

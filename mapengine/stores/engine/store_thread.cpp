@@ -98,7 +98,7 @@ void StoreThread::Drop(const Handle& task)
     if (state->running != task)
         return;
     ++state->cancelling;
-    runInBackground([state = state] {
+    runAtOnce([state = state] {
         state->cancel();
         const std::lock_guard done(state->mutex);
         --state->cancelling;
