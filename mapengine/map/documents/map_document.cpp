@@ -321,7 +321,7 @@ void readLayers(const XmlElement& group, const QString& folder, CGeoMap& map,
         const QString file = textOf(&element, "DbFile"_L1);
         stored.source = SourceOf(file.isEmpty() ? textOf(&element, "DbName"_L1) : file, folder);
         stored.dataset = textOf(&element, "DsName"_L1);
-        stored.system = CProjection::CreateProjection(textOf(&element, "Projection"_L1));
+        stored.system = textOf(&element, "Projection"_L1);
         layers.push_back(std::move(stored));
     }
 }

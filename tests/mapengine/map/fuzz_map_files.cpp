@@ -1,5 +1,7 @@
 // Workspaces and map documents of any content can be read, drawn and written again.
 
+#include <QGuiApplication>
+
 #include "mapengine/map/core/data_layer.h"
 #include "mapengine/map/core/geo_point.h"
 #include "mapengine/map/core/geo_polyline.h"
@@ -12,6 +14,16 @@
 using namespace Qt::StringLiterals;
 
 namespace {
+
+CGeoMap& prepare()
+{
+    static int count = 1;
+    static char name[] = "fuzz";
+    static char* arguments[] = {name, nullptr};
+    new QGuiApplication(count, arguments);
+    CRenderManager::GetRenderManager().InitRoot(u"seeds"_s); // for the built-in styles
+    return *new MapOnPaper({80, 60});
+}
 
 /// With values that the seeds know.
 std::shared_ptr<ValuedStore> makeStore()
@@ -56,12 +68,10 @@ void draw(CGeoMap& map)
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
 {
-    static const bool prepared =
-        (CRenderManager::GetRenderManager().InitRoot(u"seeds"_s), true); // built-in styles
-    Q_UNUSED(prepared)
+    static CGeoMap& map = prepare();
+    map.GetGeoLayerList()->RemoveAllLayer();
     const QByteArray file(reinterpret_cast<const char*>(data), qsizetype(size));
     const bool isDocument = file.startsWith('<');
-    MapOnPaper map({80, 60});
     QString error;
     auto stored = isDocument ? ReadMapDocument(file, {}, map, error) : ReadWorkspace(file, {}, map);
     if (!stored)

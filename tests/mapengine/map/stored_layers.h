@@ -42,6 +42,7 @@ public:
         };
         add(0, "VectorLayer", &StoredLayers::vector);
         add(1, "RasterLayer", nullptr);
+        add(3, "TopoLayer", &StoredLayers::network);
         add(4, "DemLayer", &StoredLayers::hills);
         add(5, "ThemLayer", &StoredLayers::byValue, 1, "SingleVal");
         add(5, "ThemLayer", &StoredLayers::byNumber, 2, "ColorRelif");
@@ -224,6 +225,16 @@ private:
         text("LabelFeild2", QStringLiteral("name2"));
         for (const char* name : {"SelfCross", "EatchCross", "CrossGroup"})
             flag(name);
+    }
+
+    void network()
+    {
+        for (const char* half : {"Arc", "Node"})
+            group(half, [this] {
+                flags = 0;
+                common();
+                vector();
+            });
     }
 
     void hills()
