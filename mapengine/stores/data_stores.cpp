@@ -3,6 +3,7 @@
 #include "mapengine/stores/engine/store_provider.h"
 #include "mapengine/stores/odbc/oracle_dialect.h"
 #include "mapengine/stores/odbc/sqlserver_dialect.h"
+#include "mapengine/stores/ogr/gdal_raster.h"
 #include "mapengine/stores/ogr/ogr_dataset.h"
 #include "mapengine/stores/postgis/postgis_dialect.h"
 #include "mapengine/stores/sql/sql_dataset.h"
@@ -140,6 +141,17 @@ public:
             const QString only = datasetIn(path, dialect ? QString() : u"maindata"_s);
             return only.isEmpty() ? dialect->GetTables(*dialect->Connect()) : QStringList(only);
         });
+    }
+
+    std::shared_ptr<CRasterDataProvider> OpenRaster(const QString& path, QString& error) override
+    {
+        return attempt(error, [&] { return OpenGdalRaster(path); });
+    }
+
+    std::shared_ptr<CRasterDataProvider> CreateRaster(const QString& path, const QSize& size, int bands,
+                                                      CRasterDataProvider::Type type, QString& error) override
+    {
+        return attempt(error, [&] { return CreateGdalRaster(path, size, bands, type); });
     }
 
 private:

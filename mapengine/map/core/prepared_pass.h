@@ -59,21 +59,3 @@ private:
     std::shared_ptr<Job> job = std::make_shared<Job>();
 };
 
-/// A picture for a part of the window, which begins at the image's offset. It is blended over the layers
-/// below.
-class PicturePass : public PreparedPass<QImage>
-{
-public:
-    PicturePass(CGeoRender& render, Work work) : PreparedPass(std::move(work)), render(render) {}
-
-protected:
-    bool draw(const QImage& picture) override
-    {
-        if (!picture.isNull())
-            render.DrawImage(RImage(picture), picture.offset().x(), picture.offset().y(), AlignTopLeft);
-        return false;
-    }
-
-private:
-    CGeoRender& render;
-};

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include <QRgb>
+#include <QStringList>
 
 #include "mapengine/map/export.h"
 
@@ -26,10 +27,15 @@ public:
     void AddElement(double height, QRgb color) { stops.emplace(height, color); }
     void Clear() { stops.clear(); }
 
+    /// Replaces the colours by those of a text file. False when it can't be opened, and all stays; also when
+    /// it has another colour model than RGB: then only what stands before that counts.
+    bool LoadFromColorFile(const QString& path);
     /// Colours run from stop to stop; none at the highest stop and above.
     std::optional<QRgb> GetRGBA(double height) const;
 
 private:
+    void addLine(const QStringList& tokens);
+
     double low;
     double high;
     double noData;

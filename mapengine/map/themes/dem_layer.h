@@ -1,13 +1,13 @@
 #pragma once
 
-#include "mapengine/map/core/geo_layer.h"
 #include "mapengine/map/themes/color_relief.h"
+#include "mapengine/map/themes/grid_layer.h"
 
 /// Hills: a grid of heights, shaded as if the sun shone on it, and coloured by height.
-class MAP_EXPORT CGeoDemLayer : public CGeoLayer
+class MAP_EXPORT CGeoDemLayer : public CGridLayer
 {
 public:
-    CGeoDemLayer(CGeoMap& map, const QString& name) : CGeoLayer(map, name, LayerType::Elevation) {}
+    CGeoDemLayer(CGeoMap& map, const QString& name);
 
     bool enableColorRelief = false;
     bool enableHillShade = true;
@@ -25,6 +25,9 @@ public:
 
     CColorRelief& GetColorRelief() { return colors; }
     const CColorRelief& GetColorRelief() const { return colors; }
+
+protected:
+    Maker maker() const override;
 
 private:
     CColorRelief colors;

@@ -12,6 +12,7 @@
 #include "mapengine/map/core/wkb.h"
 #include "mapengine/projection/projection.h"
 #include "mapengine/stores/engine/field_value.h"
+#include "mapengine/stores/ogr/gdal.h"
 #include "support/base/files.h"
 #include "support/base/text.h"
 
@@ -21,23 +22,6 @@ namespace {
 
 /// Texts in a dBASE table are never longer.
 constexpr int longestText = 254;
-
-void prepareGdal()
-{
-    static const bool ready = [] {
-        CPLSetErrorHandler(CPLQuietErrorHandler); // failures are thrown
-        GDALAllRegister();
-        return true;
-    }();
-    Q_UNUSED(ready);
-}
-
-[[noreturn]] void fail(const QString& what)
-{
-    const QString why = QString::fromUtf8(CPLGetLastErrorMsg());
-    // A path may be a connection that GDAL makes.
-    throw StoreError{CDataInstanceMgr::WithoutPassword(why.isEmpty() ? what : what + u": "_s + why)};
-}
 
 /// Files that don't name their encoding are of either kind.
 QString textOf(const char* bytes)
@@ -220,21 +204,6 @@ FeatureType kindOf(OGRwkbGeometryType type)
     }
 }
 
-QString systemOf(const OGRLayer& layer)
-{
-    const OGRSpatialReference* system = const_cast<OGRLayer&>(layer).GetSpatialRef();
-    if (!system)
-        return {};
-    std::unique_ptr<CProjection> known;
-    if (const char* code = system->GetAuthorityCode(nullptr))
-        known = CProjection::CreateProjection(atoi(code));
-    char* text = nullptr;
-    if (!known && system->exportToProj4(&text) == OGRERR_NONE)
-        known = CProjection::CreateProjection(QString::fromUtf8(text).trimmed());
-    CPLFree(text);
-    return known ? known->GetDefinition() : QString();
-}
-
 } // namespace
 
 void OgrDataset::Close::operator()(GDALDataset* file) const
@@ -249,7 +218,7 @@ void OgrDataset::Destroy::operator()(OGRFeature* feature) const
 
 OgrDataset::OgrDataset(const QString& path) : path(path)
 {
-    prepareGdal();
+    PrepareGdal();
     open(path, false);
 }
 
@@ -264,7 +233,7 @@ void OgrDataset::open(const QString& from, bool toChange)
     CPLErrorReset();
     file.reset(GDALDataset::Open(name.data(), flags));
     if (!file || file->GetLayerCount() == 0)
-        fail(path + u" cannot be opened"_s);
+        FailInGdal(path + u" cannot be opened"_s);
     // Without a word about the encoding GDAL takes texts for western ones.
     const char* encoding = file->GetLayer(0)->GetMetadataItem("SOURCE_ENCODING", "SHAPEFILE");
     const char* said = file->GetLayer(0)->GetMetadataItem("ENCODING_FROM_CPG", "SHAPEFILE");
@@ -273,7 +242,7 @@ void OgrDataset::open(const QString& from, bool toChange)
         const char* const raw[] = {"ENCODING=", nullptr};
         file.reset(GDALDataset::Open(name.data(), flags, nullptr, raw));
         if (!file)
-            fail(path + u" cannot be opened"_s);
+            FailInGdal(path + u" cannot be opened"_s);
     }
     oldTexts = isRaw && toChange && hasOldTexts();
     fields = readFields();
@@ -343,7 +312,7 @@ DatasetInfo OgrDataset::Describe()
         if (layer.GetExtent(&extent) == OGRERR_NONE && info.count > 0)
             info.bound.UionBox({extent.MinX, extent.MinY, extent.MaxX, extent.MaxY});
     }
-    info.system = systemOf(*file->GetLayer(0));
+    info.system = SystemOf(file->GetLayer(0)->GetSpatialRef());
     info.fields = fields;
     info.readOnly = !isShapefile(path) && !isMapInfo(path);
     return info;
@@ -429,7 +398,7 @@ QString OgrDataset::GetState()
 void OgrDataset::Create(const QString& path, const CGeoFeildList& fields, const QString& system,
                         FeatureType type)
 {
-    prepareGdal();
+    PrepareGdal();
     const bool mapInfo = isMapInfo(path);
     if (!mapInfo && !isShapefile(path))
         throw StoreError{path + u": no files of this kind can be made"_s};
@@ -439,20 +408,15 @@ void OgrDataset::Create(const QString& path, const CGeoFeildList& fields, const 
     CPLErrorReset();
     File made(driver ? driver->Create(aside.toUtf8().data(), 0, 0, 0, GDT_Unknown, nullptr) : nullptr);
     if (!made)
-        fail(path + u" cannot be made"_s);
+        FailInGdal(path + u" cannot be made"_s);
     OGRSpatialReference reference;
-    const auto known = CProjection::CreateProjection(system);
-    const bool hasSystem =
-        known &&
-        ((known->GetEpsgCode() > 0 && reference.importFromEPSG(known->GetEpsgCode()) == OGRERR_NONE) ||
-         reference.importFromProj4(known->GetDefinition().toUtf8().data()) == OGRERR_NONE);
-    reference.SetAxisMappingStrategy(OAMS_TRADITIONAL_GIS_ORDER);
+    const bool hasSystem = ReadSystem(system, reference);
     const char* const encoding[] = {mapInfo ? "ENCODING=CP936" : "ENCODING=UTF-8", nullptr};
     OGRLayer* layer = made->CreateLayer(
         QFileInfo(path).completeBaseName().toUtf8().data(), hasSystem ? &reference : nullptr,
         type == FeatureType::None ? wkbUnknown : OGRwkbGeometryType(type), const_cast<char**>(encoding));
     if (!layer)
-        fail(path + u" cannot be made"_s);
+        FailInGdal(path + u" cannot be made"_s);
     for (const CFeildDef& field : mapInfo ? withSubstitutes(fields) : WithShortNames(fields)) {
         OGRFieldDefn column(field.name.toUtf8().data(), OFTString);
         switch (field.type) {
@@ -483,7 +447,7 @@ void OgrDataset::Create(const QString& path, const CGeoFeildList& fields, const 
             break;
         }
         if (layer->CreateField(&column) != OGRERR_NONE)
-            fail(u"%1: no such field can be made"_s.arg(field.name));
+            FailInGdal(u"%1: no such field can be made"_s.arg(field.name));
     }
     made.reset(); // writes it
     if (mapInfo)
@@ -518,7 +482,7 @@ void OgrDataset::Commit()
     const bool written = CPLGetLastErrorType() < CE_Failure;
     try {
         if (!written)
-            fail(path + u" cannot be written"_s);
+            FailInGdal(path + u" cannot be written"_s);
         if (state != stateOfFiles())
             throw StoreError{path + u" has been changed by somebody else meanwhile"_s};
         replaceFiles(path, *folder);
@@ -586,11 +550,11 @@ int OgrDataset::Insert(const CFeature& feature, const std::vector<FieldAttrib>& 
     CPLErrorReset();
     if (OGRGeometryFactory::createFromWkb(wkb.data(), layer.GetSpatialRef(), &geometry, size_t(wkb.size())) !=
         OGRERR_NONE)
-        fail(u"no geometry that these files can hold"_s);
+        FailInGdal(u"no geometry that these files can hold"_s);
     row->SetGeometryDirectly(geometry);
     setValues(*row, values);
     if (layer.CreateFeature(row.get()) != OGRERR_NONE)
-        fail(u"refused"_s);
+        FailInGdal(u"refused"_s);
     changes.push_back({row->GetFID(), nullptr});
     return int(row->GetFID());
 }
@@ -607,7 +571,7 @@ void OgrDataset::UpdateAttribute(int id, const std::vector<FieldAttrib>& values)
     setValues(*row, values);
     CPLErrorReset();
     if (layer.SetFeature(row.get()) != OGRERR_NONE)
-        fail(u"refused"_s);
+        FailInGdal(u"refused"_s);
     changes.push_back({row->GetFID(), std::move(before)});
 }
 
@@ -620,7 +584,7 @@ void OgrDataset::EndStep(bool keep)
         OGRLayer& layer = layerToChange();
         CPLErrorReset();
         if ((last.before ? layer.SetFeature(last.before.get()) : layer.DeleteFeature(last.id)) != OGRERR_NONE)
-            fail(u"an edit cannot be taken back"_s);
+            FailInGdal(u"an edit cannot be taken back"_s);
     }
 }
 

@@ -166,9 +166,9 @@ void StationWindowsTest::keepWhatTheVehicleHas()
     table.assign();
     table.apply->click();
     QTRY_VERIFY(table.says(LoadText(1057)));
-    auto stored = GetPuMapGasStation(page.app.library, page.vehicle(0));
-    std::ranges::sort(stored->stations);
-    QCOMPARE(stored->stations, (Codes{u"GS0001"_s, u"GS0003"_s, u"LOST"_s}));
+    Codes stored = GetPuMapGasStation(page.app.library, page.vehicle(0)).value.stations;
+    std::ranges::sort(stored);
+    QCOMPARE(stored, (Codes{u"GS0001"_s, u"GS0003"_s, u"LOST"_s}));
 }
 
 void StationWindowsTest::refuseTooMany()
@@ -248,7 +248,11 @@ void StationWindowsTest::findTheNextRow()
     CDunmarrowApp app;
     CGasStaion window(app, nullptr);
     const auto row = [](const QString& name, const QString& lock, const QString& unlock) {
-        return StationModel::Row{u"Area"_s, {.SpecialityName = name, .LockCard = lock, .UnLockCard = unlock}};
+        GIS_FIXED_POINT station;
+        station.SpecialityName = name;
+        station.LockCard = lock;
+        station.UnLockCard = unlock;
+        return StationModel::Row{u"Area"_s, station};
     };
     window.setStations({row(u"North"_s, u"11"_s, u"21"_s), row(u"South"_s, u"12"_s, u"22"_s),
                         row(u"North 2"_s, u"31"_s, u"13"_s)});

@@ -120,6 +120,7 @@ void StationsTest::stayUntilAllHaveCome()
 
     client.platform.changeStations();
     client.platform.reply("GETGasStationInfo", {.code = 4}, 1);
+    Clock::advance(1ms); // pauses are short from now on
     client.load();
     QVERIFY(client.result != KestriloResult::Ok);
     QCOMPARE(describe(client.app.stations.items()), before);
@@ -128,8 +129,7 @@ void StationsTest::stayUntilAllHaveCome()
     // It tries again by itself.
     QSignalSpy changed(&client.app.stationTree, &StationTree::changed);
     const size_t asked = client.asked();
-    Clock::advance(31s);
-    QTRY_VERIFY_WITH_TIMEOUT(changed.count() == 1, 40'000);
+    QTRY_VERIFY_WITH_TIMEOUT(changed.count() == 1, 20'000);
     QCOMPARE(client.asked() - asked, questions);
     QVERIFY(describe(client.app.stations.items()) != before);
 }
