@@ -27,6 +27,7 @@ CGisMapPage::CGisMapPage(QWidget* parent) : QWidget(parent)
     };
     connect(&legendButton, &PanelButton::opened, this, &CGisMapPage::placeScaleBar);
     ApplyMapType();
+    ApplyWorkspace();
     options.home = {};
     SetOptions({});
 }
@@ -91,6 +92,11 @@ void CGisMapPage::ApplyMapType()
     else
         map.ShowLevelInBL(map.GetCurLevel(), center);
     emit mapTypeApplied();
+}
+
+void CGisMapPage::ApplyWorkspace()
+{
+    workspace.Show(CTamselApp::GetInstance().GetOptions().workspace);
 }
 
 void CGisMapPage::ReloadTexts()

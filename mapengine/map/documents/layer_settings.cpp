@@ -1,6 +1,6 @@
 #include "mapengine/map/documents/layer_settings.h"
 
-#include "mapengine/map/core/vect_layer.h"
+#include "mapengine/map/core/topology_layer.h"
 #include "mapengine/map/themes/color_theme.h"
 #include "mapengine/map/themes/dem_layer.h"
 #include "mapengine/map/themes/flow_theme.h"
@@ -51,6 +51,13 @@ void list(CGeoVectLayer& layer, SettingsVisitor& visitor)
     visitor.Visit("SelfCross"_L1, layer.selfCross);
     visitor.Visit("EatchCross"_L1, layer.eatchCross);
     visitor.Visit("CrossGroup"_L1, layer.crossGroup);
+}
+
+void list(CQuillonLayer& layer, SettingsVisitor& visitor)
+{
+    listCommon(layer, visitor);
+    visitor.Group("Arc"_L1, [&] { list(layer.GetArcData(), visitor); });
+    visitor.Group("Node"_L1, [&] { list(layer.GetNodeData(), visitor); });
 }
 
 void list(CGeoDemLayer& layer, SettingsVisitor& visitor)
@@ -242,7 +249,7 @@ void ListSettings(CGeoLayer& layer, SettingsVisitor& visitor)
     case LayerType::Theme:
         return list(static_cast<CGeoThemeLayer&>(layer), visitor);
     case LayerType::Topology:
-        return;
+        return list(static_cast<CQuillonLayer&>(layer), visitor);
     }
 }
 
@@ -253,6 +260,8 @@ std::unique_ptr<CGeoLayer> MakeLayer(CGeoMap& map, LayerType type, ThemeType the
         return std::make_unique<CGeoVectLayer>(map, name);
     case LayerType::Raster:
         return std::make_unique<CRasterLayer>(map, name);
+    case LayerType::Topology:
+        return std::make_unique<CQuillonLayer>(map, name);
     case LayerType::Elevation:
         return std::make_unique<CGeoDemLayer>(map, name);
     case LayerType::Theme:

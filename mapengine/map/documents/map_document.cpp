@@ -323,7 +323,7 @@ void readLayers(const XmlElement& group, const QString& folder, CGeoMap& map,
         const QString file = textOf(&element, "DbFile"_L1);
         stored.source = SourceOf(file.isEmpty() ? textOf(&element, "DbName"_L1) : file, folder);
         stored.dataset = textOf(&element, "DsName"_L1);
-        stored.system = CProjection::CreateProjection(textOf(&element, "Projection"_L1));
+        stored.system = textOf(&element, "Projection"_L1);
         arrangement.push_back({.layer = stored.layer.get()});
         layers.push_back(std::move(stored));
     }
@@ -333,7 +333,9 @@ void readLayers(const XmlElement& group, const QString& folder, CGeoMap& map,
 std::vector<StoredMap::Level> readLevels(const XmlElement* scales)
 {
     std::vector<StoredMap::Level> levels;
-    for (const XmlElement& element : scales ? scales->children : std::vector<XmlElement>()) {
+    if (!scales)
+        return levels;
+    for (const XmlElement& element : scales->children) {
         StoredMap::Level level{.level = 0, .scaleX = 1, .scaleY = 1};
         read(&element, "ID"_L1, level.level);
         read(&element, "ScaleX"_L1, level.scaleX);

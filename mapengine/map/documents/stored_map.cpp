@@ -9,15 +9,22 @@ using namespace Qt::StringLiterals;
 CGeoLayer* AddStoredLayer(StoredLayer stored)
 {
     CGeoMap& map = stored.layer->GetGeoMap();
-    const RectB bound = stored.layer->GetBound();
     CGeoLayer* layer = map.GetGeoLayerList()->AddLayer(std::move(stored.layer));
-    if (!layer->Open(stored.source, stored.dataset) && layer->GetLayerType() != LayerType::Tile)
-        layer->TellError(u"no data can be opened"_s);
     // Workspaces don't say in which system a bound is. Small numbers on a map of metres are degrees.
     const CProjection* shown = map.GetSpatialRef();
-    if (!stored.system && shown && !shown->IsLatLong() && RectB(-180, -90, 180, 90).ContainRect(bound))
-        stored.system = CProjection::CreateProjection(4326);
-    layer->ExpectBound(bound, std::move(stored.system));
+    if (stored.system.isEmpty() && shown && !shown->IsLatLong() &&
+        RectB(-180, -90, 180, 90).ContainRect(layer->GetBound()))
+        stored.system = CProjection::CreateProjection(4326)->GetDefinition();
+
+    std::vector<CGeoLayer*> all = layer->GetParts();
+    all.push_back(layer);
+    std::vector<RectB> bounds;
+    for (const CGeoLayer* part : all)
+        bounds.push_back(part->GetBound());
+    if (!layer->Open(stored.source, stored.dataset) && layer->GetLayerType() != LayerType::Tile)
+        layer->TellError(u"no data can be opened"_s);
+    for (size_t i = 0; i < all.size(); ++i)
+        all[i]->ExpectBound(bounds[i], CProjection::CreateProjection(stored.system));
     return layer;
 }
 

@@ -12,7 +12,7 @@ struct StoredLayer
     std::unique_ptr<CGeoLayer> layer;
     QString source{}; ///< as CGeoLayer::Open wants it
     QString dataset{};
-    std::unique_ptr<const CProjection> system{}; ///< of the bound that the file names; null: unknown
+    QString system{}; ///< of the bound that the file names; empty: unknown
 };
 
 /// How people have arranged the layers of a map: in groups, which nest.
@@ -45,7 +45,7 @@ struct StoredMap
 
 /// Puts a layer into its map, above all but the decoration layer, and opens its data. A layer whose data
 /// can't be opened stays, empty; the log says why.
-CGeoLayer* AddStoredLayer(StoredLayer stored);
+MAP_EXPORT CGeoLayer* AddStoredLayer(StoredLayer stored);
 
 // Where the data of layers lies. Files in the folder of a workspace or document, or below it, are named from
 // there, with "\", for other programs. Passwords are left out (see kept_passwords.h).

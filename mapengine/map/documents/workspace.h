@@ -6,6 +6,6 @@
 // settings (see layer_settings.h).
 
 /// Nothing when it isn't one. Of a damaged one, what comes before the damage: the log tells.
-std::optional<StoredMap> ReadWorkspace(QByteArrayView file, const QString& path, CGeoMap& map);
+MAP_EXPORT std::optional<StoredMap> ReadWorkspace(QByteArrayView file, const QString& path, CGeoMap& map);
 /// To be stored at a path. Passwords of databases go to the operator's settings.
 QByteArray WriteWorkspace(CGeoMap& map, const QString& path);

@@ -13,7 +13,7 @@ public:
 
     /// Flags can only be on or off: in one of the rounds each is what it usually isn't, and in one of them
     /// any two of a layer differ.
-    explicit StoredLayers(int round = 0) : round(round)
+    explicit StoredLayers(int round = 0, int heights = 1100) : heights(heights), round(round)
     {
         QByteArray layers;
         int count = 0;
@@ -34,7 +34,7 @@ public:
             }
             common();
             if (theme)
-                text("ThemeField", QStringLiteral("field%1").arg(count));
+                text("ThemeField", QStringLiteral("value"));
             if (settings)
                 (this->*settings)();
             layers += bytes.bytes();
@@ -42,6 +42,7 @@ public:
         };
         add(0, "VectorLayer", &StoredLayers::vector);
         add(1, "RasterLayer", nullptr);
+        add(3, "TopoLayer", &StoredLayers::network);
         add(4, "DemLayer", &StoredLayers::hills);
         add(5, "ThemLayer", &StoredLayers::byValue, 1, "SingleVal");
         add(5, "ThemLayer", &StoredLayers::byNumber, 2, "ColorRelif");
@@ -226,12 +227,21 @@ private:
             flag(name);
     }
 
+    void network()
+    {
+        for (const char* half : {"Arc", "Node"})
+            group(half, [this] {
+                flags = 0;
+                common();
+                vector();
+            });
+    }
+
     void hills()
     {
         group("ColorRelief", [this] {
-            constexpr int many = 1100;
-            bytes.write(int32_t(many));
-            for (int i = 0; i < many; ++i)
+            bytes.write(int32_t(heights));
+            for (int i = 0; i < heights; ++i)
                 group("Item", [this] {
                     real("Val");
                     color("Color");
@@ -312,6 +322,7 @@ private:
     ByteWriter bytes;    ///< of a layer
     QByteArray elements; ///< of the same
     QByteArray bound;
+    int heights; ///< that have a colour
     int round;
     int flags = 0; ///< of the layer
     int last = 100;

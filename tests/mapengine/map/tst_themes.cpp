@@ -5,13 +5,12 @@
 #include "mapengine/map/core/geo_point.h"
 #include "mapengine/map/core/geo_polygon.h"
 #include "mapengine/map/core/geo_polyline.h"
-#include "mapengine/map/core/mem_data_provider.h"
-#include "mapengine/map/core/wrapping_visitors.h"
 #include "mapengine/map/themes/color_theme.h"
 #include "mapengine/map/themes/flow_theme.h"
 #include "mapengine/map/themes/point_clusters.h"
 #include "mapengine/map/themes/value_theme.h"
 #include "tests/mapengine/map/map_on_paper.h"
+#include "tests/mapengine/map/valued_store.h"
 #include "tests/testing/test.h"
 
 using namespace Qt::StringLiterals;
@@ -43,69 +42,11 @@ public:
     }
 };
 
-/// A store whose features have their label as the attribute "value".
-class Store : public CGeoMemDataProvider
-{
-public:
-    CGeoDataSets QueryDataByBound(const RectB& box, const std::optional<QStringList>& fields,
-                                  const QString& condition) override
-    {
-        return withValues(CGeoMemDataProvider::QueryDataByBound(box, fields, condition));
-    }
-    CGeoDataSets GetFeatureById(const std::vector<int>& ids) override
-    {
-        return withValues(CGeoMemDataProvider::GetFeatureById(ids));
-    }
-    CopySource copySource() override
-    {
-        return [source = CGeoMemDataProvider::copySource()](QString& error) {
-            return withValues(source(error));
-        };
-    }
-
-    CGeoFeildList GetFeildList() const override { return {{.name = u"value"_s}}; }
-
-    int add(CFeature&& feature, const QString& value)
-    {
-        feature.SetLabel(value);
-        InsertElement(feature);
-        return feature.GetGraphID();
-    }
-    int addSquare(double x, double y, const QString& value)
-    {
-        return add(CGeoPolygon::CreateRectangle({x - 20, y - 20, x + 20, y + 20}), value);
-    }
-
-private:
-    class Rows : public CWrappingVisitor
-    {
-    public:
-        explicit Rows(CGeoDataSets rows) : CWrappingVisitor(std::move(rows)) {}
-        const CFeature* GetNext() override { return current = inner.GetNext(); }
-        const CGeoFeildList& GetFeildList() const override
-        {
-            static const CGeoFeildList fields{{.name = u"value"_s}};
-            return fields;
-        }
-        QVariant GetFeildValue(int) const override
-        {
-            return current && !current->GetLabel().isEmpty() ? current->GetLabel() : QVariant();
-        }
-
-    private:
-        const CFeature* current = nullptr;
-    };
-    static CGeoDataSets withValues(CGeoDataSets rows)
-    {
-        return CGeoDataSets(std::make_unique<Rows>(std::move(rows)));
-    }
-};
-
 /// A theme over a new store, in a map.
 template <typename Theme>
-std::pair<Theme&, Store&> addTheme(CGeoMap& map)
+std::pair<Theme&, ValuedStore&> addTheme(CGeoMap& map)
 {
-    auto store = std::make_shared<Store>();
+    auto store = std::make_shared<ValuedStore>();
     store->BuildRTreeSpatialIndex();
     Theme* theme = map.GetGeoLayerList()->AddLayer(std::make_unique<Theme>(map, u"theme"_s));
     theme->SetDataProvider(store);
@@ -155,6 +96,9 @@ void ThemesTest::stylesByValue()
     const auto pixel = [&map](double x) { return map.PJtoDev(PointD(x, 0)).toPoint(); };
     QCOMPARE(theme.GetFeatureAtPoint(pixel(-100)), home);
     QCOMPARE(theme.GetFeatureAtPoint(pixel(0)), -1);
+    theme.SelectFeaturesByArea(CGeoPolygon::CreateRectangle({-150, -50, 50, 50}));
+    QCOMPARE(theme.GetSelectFeatureIds(), std::set{home});
+    theme.RemoveAllSelect();
 
     // What is hidden is not marked either.
     theme.SelectFeature(home);

@@ -84,7 +84,7 @@ void WorkspacesTest::everySetting()
     QVERIFY(*readFile(saved) == stored.workspace);
 
     // None of the files is there: the layers stay as they are.
-    QTRY_VERIFY(map.opened >= 6);
+    QTRY_VERIFY(map.opened >= 7);
     map.RedrawMap();
     map.FinishDrawing();
     QVERIFY(map.SaveToWsp(saved));

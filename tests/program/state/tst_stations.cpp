@@ -1,5 +1,6 @@
 #include <QSignalSpy>
 
+#include "support/base/background.h"
 #include "support/base/files.h"
 #include "support/base/text.h"
 #include "support/base/time.h"
@@ -21,6 +22,7 @@ struct Stations : Client
         app.LoadStations(anew);
         if (!ended.wait(20'000))
             qWarning("the stations did not come");
+        waitForBackground(10s); // they are written there
         result = ended.value(0).value(0).value<KestriloResult>();
         return asked() - before;
     }
@@ -102,15 +104,10 @@ void StationsTest::areAskedForOnce()
 
     client.app.login.user = u"another"_s;
     QVERIFY(client.load() > 0);
-    const auto loadAndKeep = [&client](bool anew) {
-        const QByteArray before = kept();
-        const size_t questions = client.load(anew);
-        return QTest::qWaitFor([&before] { return kept() != before; }) ? questions : 0;
-    };
     client.platform.changeStations();
-    QVERIFY(loadAndKeep(false) > 0);
+    QVERIFY(client.load() > 0);
     // Asked for everything without the time, the next start asks once more.
-    QVERIFY(loadAndKeep(true) > 0);
+    QVERIFY(client.load(true) > 0);
     QVERIFY(client.load() > 0);
     QCOMPARE(client.load(), 0u);
 }
