@@ -39,6 +39,7 @@ CVehicleRoutingTable::CVehicleRoutingTable(CDunmarrowApp& app, QWidget* parent)
 {
     resize(980, 620);
     positionText->setReadOnly(true);
+    positionText->setFocusPolicy(Qt::ClickFocus); // else it opens marked, and scrolled to its end
     auto top = new QHBoxLayout;
     top->addWidget(positionLabel);
     top->addWidget(positionText, 1);

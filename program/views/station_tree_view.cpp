@@ -26,7 +26,7 @@ StationTreeView::StationTreeView(CDunmarrowApp& app, bool hasChecks)
     connect(&app.stationTree, &StationTree::ended, this, [this](KestriloResult result) {
         tell(result == KestriloResult::Ok ? State::Loaded : State::Failed);
     });
-    ReloadTexts();
+    tell(app.stations.items().empty() ? State::Loading : State::Loaded);
 }
 
 void StationTreeView::tell(State next)

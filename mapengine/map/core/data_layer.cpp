@@ -1,6 +1,7 @@
 #include "mapengine/map/core/data_layer.h"
 
 #include "mapengine/map/core/geo_map.h"
+#include "mapengine/map/core/geo_polygon.h"
 #include "mapengine/map/editing/snap_manager.h"
 
 using namespace Qt::StringLiterals;
@@ -75,7 +76,7 @@ CGeoDataSets CGeoDataLayer::GetSelectFeatures() const
 }
 
 int CGeoDataLayer::findAt(const QPoint& pixel, double symbol, const QStringList& fields,
-                          const std::function<bool(const CGeoDataSets&)>& shown) const
+                          const ShownTest& shown) const
 {
     if (!provider)
         return -1;
@@ -97,6 +98,20 @@ int CGeoDataLayer::findAt(const QPoint& pixel, double symbol, const QStringList&
             (isHit ? hit : beside) = feature->GetGraphID();
     }
     return hit >= 0 ? hit : beside;
+}
+
+void CGeoDataLayer::selectIn(const CGeoPolygon& area, const ShownTest& shown)
+{
+    if (!provider)
+        return;
+    CGeoPolygon own = area;
+    own.ConvertPoints([this](const PointD& point) { return PJ2Ds(point); });
+    CGeoDataSets rows = provider->QueryByFeature(own, SearchTypeConstants::Intersects);
+    while (const CFeature* feature = rows.GetNext()) {
+        if (!shown || shown(rows))
+            SelectFeature(feature->GetGraphID());
+    }
+    TellError(rows.GetError());
 }
 
 RectB CGeoDataLayer::around(const QPointF& pixel, double distance) const

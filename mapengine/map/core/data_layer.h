@@ -35,10 +35,14 @@ public:
     CGeoDataSets GetSelectFeatures() const;
 
 protected:
+    /// Whether the current row is shown; without one all are.
+    using ShownTest = std::function<bool(const CGeoDataSets& rows)>;
     /// Id of the last feature at a pixel that is shown; -1 when there is none. The reach of symbols is in
-    /// pixels at 96 DPI; shown knows the current row, with some attributes.
+    /// pixels at 96 DPI; the rows have some attributes.
     int findAt(const QPoint& pixel, double symbol, const QStringList& fields = {},
-               const std::function<bool(const CGeoDataSets&)>& shown = {}) const;
+               const ShownTest& shown = {}) const;
+    /// Selects what is shown and meets an area (PJ), in addition.
+    void selectIn(const CGeoPolygon& area, const ShownTest& shown = {});
     double pickTolerance() const { return std::max(layerStyle.LineWidth + 1.0, 4.0); }
     /// The square (Ds) around a pixel. The distance is in pixels at 96 DPI, as the sizes of what is drawn.
     RectB around(const QPointF& pixel, double distance) const;

@@ -99,16 +99,6 @@ void CGeoVectLayer::SelectFeaturesByBound(const RectB& box, bool append)
     }
 }
 
-void CGeoVectLayer::SelectFeaturesByArea(const CGeoPolygon& area)
-{
-    CGeoPolygon own = area;
-    own.ConvertPoints([this](const PointD& point) { return PJ2Ds(point); });
-    CGeoDataSets rows = SearchByFeature(own, SearchTypeConstants::Intersects);
-    while (const CFeature* feature = rows.GetNext())
-        SelectFeature(feature->GetGraphID());
-    TellError(rows.GetError());
-}
-
 std::unique_ptr<CGeoCommand> CGeoVectLayer::AddDrawn(std::unique_ptr<CFeature> feature)
 {
     feature->ConvertPoints(

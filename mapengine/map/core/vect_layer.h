@@ -67,7 +67,7 @@ public:
     void SelectFeaturesByBound(const RectB& box, bool append) override;
     void ReverseSelect() override;
     int GetFeatureAtPoint(const QPoint& pixel) override;
-    void SelectFeaturesByArea(const CGeoPolygon& area) override;
+    void SelectFeaturesByArea(const CGeoPolygon& area) override { selectIn(area); }
     std::unique_ptr<CGeoCommand> AddDrawn(std::unique_ptr<CFeature> feature) override;
     std::vector<std::unique_ptr<CFeature>> CopySelected() const override;
     void MoveSelected(const PointD& from, const PointD& to, CGeoBatchCommand& step) override;

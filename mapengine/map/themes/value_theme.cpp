@@ -137,11 +137,20 @@ std::unique_ptr<ILayerPass> CGeoIndValueLayer::DrawSelect(CGeoRender& render, co
     return std::make_unique<ValueSelectionPass>(*this, view, render);
 }
 
+/// Whether the class of the current row is visible.
+bool CGeoIndValueLayer::shows(const CGeoDataSets& rows) const
+{
+    const int field = rows.GetFeildIndex(GetColorFeild());
+    return field >= 0 && IsVisible(rows.GetFeildString(field));
+}
+
 int CGeoIndValueLayer::GetFeatureAtPoint(const QPoint& pixel)
 {
     constexpr double symbol = 8;
-    return findAt(pixel, symbol, {GetColorFeild()}, [this](const CGeoDataSets& rows) {
-        const int field = rows.GetFeildIndex(GetColorFeild());
-        return field >= 0 && IsVisible(rows.GetFeildString(field));
-    });
+    return findAt(pixel, symbol, {GetColorFeild()}, [this](const auto& rows) { return shows(rows); });
+}
+
+void CGeoIndValueLayer::SelectFeaturesByArea(const CGeoPolygon& area)
+{
+    selectIn(area, [this](const auto& rows) { return shows(rows); });
 }

@@ -46,8 +46,11 @@ public:
     std::unique_ptr<ILayerPass> DrawBound(const RectB& view) override;
     std::unique_ptr<ILayerPass> DrawSelect(CGeoRender& render, const RectB& view) override;
     int GetFeatureAtPoint(const QPoint& pixel) override;
+    void SelectFeaturesByArea(const CGeoPolygon& area) override;
 
 private:
+    bool shows(const CGeoDataSets& rows) const;
+
     std::map<QString, INDVALUE_DATA> values;
     BackgroundRequest searching;
 };

@@ -5,6 +5,8 @@
 
 #include "support/base/background.h"
 
+std::chrono::milliseconds longestWait{2000};
+
 struct StoreThread::State
 {
     std::function<void()> cancel;

@@ -96,6 +96,9 @@ void ThemesTest::stylesByValue()
     const auto pixel = [&map](double x) { return map.PJtoDev(PointD(x, 0)).toPoint(); };
     QCOMPARE(theme.GetFeatureAtPoint(pixel(-100)), home);
     QCOMPARE(theme.GetFeatureAtPoint(pixel(0)), -1);
+    theme.SelectFeaturesByArea(CGeoPolygon::CreateRectangle({-150, -50, 50, 50}));
+    QCOMPARE(theme.GetSelectFeatureIds(), std::set{home});
+    theme.RemoveAllSelect();
 
     // What is hidden is not marked either.
     theme.SelectFeature(home);

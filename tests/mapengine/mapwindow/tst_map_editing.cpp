@@ -67,34 +67,24 @@ public:
     }
     PointD at(const PointD& place) const { return at(place.x, place.y); }
 
-    // The hand
-
-    void moveTo(const PointD& place)
-    {
-        const QPointF pixel = PJtoDev(districts->Ds2PJ(at(place))) / devicePixelRatioF();
-        QCursor::setPos(mapToGlobal(pixel.toPoint() + QPoint(2, -1)));
-        QCoreApplication::processEvents();
-    }
-    void press() { QTest::mousePress(windowHandle(), Qt::LeftButton, {}, mouse()); }
-    void release() { QTest::mouseRelease(windowHandle(), Qt::LeftButton, {}, mouse()); }
+    void moveTo(const PointD& place) { MoveMouse(districts->Ds2PJ(at(place))); }
     void click(const PointD& place)
     {
         moveTo(place);
         RedrawMap(); // something else has changed
         FinishDrawing();
-        press();
-        release();
+        PressMouse();
+        ReleaseMouse();
     }
-    void doubleClick() { QTest::mouseDClick(windowHandle(), Qt::LeftButton, {}, mouse()); }
     void drag(const PointD& from, const PointD& to)
     {
         moveTo(from);
-        press();
+        PressMouse();
         Pass(std::chrono::milliseconds(300));
         if (!QTest::qWaitFor([] { return QWidget::mouseGrabber(); }))
             qWarning("nothing is dragged");
         moveTo(to);
-        release();
+        ReleaseMouse();
     }
     void Pass(std::chrono::milliseconds more) { time += more; }
 
@@ -110,7 +100,6 @@ public:
     CGeoVectLayer* districts;
 
 private:
-    QPoint mouse() const { return mapFromGlobal(QCursor::pos()); }
     bool MovePointer(const QPoint& pixel) override
     {
         return pointerMoves && MapHostWindow::MovePointer(pixel);
@@ -183,7 +172,7 @@ void MapEditingTest::besideOldDistricts()
     window.moveTo(window.east[0]);
     window.Pass(std::chrono::milliseconds(600));
     window.moveTo({5.5, 0.21}); // level with the corner
-    window.doubleClick();
+    window.DoubleClick();
     QCOMPARE(window.district(3).GetExteriorRing().getSize(), 7);
     QCOMPARE(corner(3, 0), west.GetExteriorRing().getAt(1)); // to the last bit
     QCOMPARE(corner(3, 1), west.GetExteriorRing().getAt(2));
@@ -208,7 +197,7 @@ void MapEditingTest::besideOldDistricts()
     window.click({1, 4.6});
     window.click({2, 5.4});
     window.moveTo({1, 5.4});
-    window.doubleClick();
+    window.DoubleClick();
     window.SetTool(TOOL_SELECT);
     window.FinishDrawing();
     window.drag({1, 4.6}, window.west[3]);

@@ -5,6 +5,7 @@
 #include "mapengine/map/core/geo_point.h"
 #include "mapengine/map/core/vect_layer.h"
 #include "mapengine/projection/projection.h"
+#include "mapengine/stores/engine/store_thread.h"
 #include "mapengine/stores/ogr/ogr_dataset.h"
 #include "mapengine/stores/sqlite/sqlite_connection.h"
 #include "support/base/text.h"
@@ -37,6 +38,7 @@ private:
 
 void MapFilesTest::initTestCase()
 {
+    longestWait = std::chrono::seconds(60);
     GDALAllRegister();
 }
 

@@ -2,6 +2,7 @@
 
 #include <QGuiApplication>
 
+#include "mapengine/stores/engine/store_thread.h"
 #include "support/base/files.h"
 #include "tests/mapengine/map/map_on_paper.h"
 #include "tests/mapengine/map/town.h"
@@ -30,6 +31,7 @@ private:
 
 void StoreCopiesTest::initTestCase()
 {
+    longestWait = std::chrono::seconds(60);
     QDir::setCurrent(u"../map"_s); // where the town's picture is kept
     QFont font;
     font.setFamilies({u"Open Sans"_s, u"WenQuanYi Micro Hei"_s});

@@ -4,6 +4,7 @@
 
 #include "mapengine/map/core/geo_polyline.h"
 #include "mapengine/map/editing/edit_commands.h"
+#include "mapengine/stores/engine/store_thread.h"
 #include "tests/mapengine/map/map_on_paper.h"
 #include "tests/mapengine/stores/postgis_server.h"
 #include "tests/mapengine/stores/store_testing.h"
@@ -16,6 +17,7 @@ class StoreUndoTest : public Test
     Q_OBJECT
 
 private slots:
+    void initTestCase() { longestWait = std::chrono::seconds(60); }
     void cleanupTestCase() { server.reset(); }
     void anyChanges_data();
     void anyChanges();

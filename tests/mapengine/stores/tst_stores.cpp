@@ -12,11 +12,13 @@
 #include "mapengine/map/core/mem_data_provider.h"
 #include "mapengine/map/core/wkt.h"
 #include "mapengine/projection/projection.h"
+#include "mapengine/stores/engine/store_thread.h"
 #include "tests/mapengine/stores/stand_ins.h"
 #include "tests/mapengine/stores/store_testing.h"
 #include "tests/testing/test.h"
 
 using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -64,6 +66,7 @@ private:
 
 void StoresTest::initTestCase()
 {
+    longestWait = 60s;
     if (server->IsThere())
         provideStandIns(*server);
 }
@@ -323,10 +326,12 @@ void StoresTest::slowStepsAreTakenBack()
         CGeoPoint point({1, 1});
         const auto value = [](int n) { return std::vector<FieldAttrib>{{u"n"_s, FeildType::Integer, n}}; };
         QVERIFY(slow->BeginEdit() && slow->InsertElement(point, value(1)));
+        longestWait = 100ms;
         QVERIFY(
             !slow->ExecSql(u"UPDATE slow SET n=(WITH RECURSIVE c(x) AS (SELECT 1 UNION ALL SELECT x+1 FROM c "
-                           "WHERE x<30000000) SELECT count(*) FROM c)"_s));
+                           "WHERE x<4000000) SELECT count(*) FROM c)"_s));
         point.SetGraphID(-1);
+        longestWait = 60s;
         bool isBack = false;
         QTRY_VERIFY_WITH_TIMEOUT(isBack || (isBack = slow->InsertElement(point, value(2))), 60000);
         QCOMPARE(answerTo([&](auto done) { slow->CommitEdit(done); }), QString());

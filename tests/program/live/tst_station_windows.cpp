@@ -123,6 +123,7 @@ void StationWindowsTest::giveStationsToOneVehicle()
     page.loadStations();
     {
         const Table table(page, 0);
+        QVERIFY(!table.says(LoadText(1843))); // they are there
         QVERIFY(!table.isAtStations());
         QCOMPARE(table.listed(), Codes());
         table.chooseAtStations();

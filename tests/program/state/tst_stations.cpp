@@ -1,5 +1,6 @@
 #include <QSignalSpy>
 
+#include "support/base/background.h"
 #include "support/base/files.h"
 #include "support/base/text.h"
 #include "support/base/time.h"
@@ -21,6 +22,7 @@ struct Stations : Client
         app.LoadStations(anew);
         if (!ended.wait(20'000))
             qWarning("the stations did not come");
+        waitForBackground(10s); // they are written there
         result = ended.value(0).value(0).value<KestriloResult>();
         return asked() - before;
     }
