@@ -112,6 +112,8 @@ CGpsAlarm::CGpsAlarm(CDunmarrowApp& app)
       saveButton(new QPushButton)
 {
     tree->setFixedWidth(260);
+    for (QLabel* named : {vehicle, status}) // by whoever owns it
+        named->setTextFormat(Qt::PlainText);
     Theme::setLook(saveButton, Theme::Look::MainButton);
     auto foot = new QHBoxLayout;
     foot->addWidget(status, 1);
