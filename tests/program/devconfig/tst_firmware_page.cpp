@@ -204,7 +204,7 @@ void FirmwarePageTest::untickedVehiclesGetNothing()
     page.tickAll(true);
     QTRY_COMPARE(page.rows(), last + 1);
     QTRY_COMPARE(page.count(605), page.rows());
-    QCOMPARE(page.platform.received("PUUpgrade").size(), GroupRequests::Most);
+    QCOMPARE(page.platform.received("GetPURegCMUInfo").size(), GroupRequests::Most);
 }
 
 void FirmwarePageTest::restartsMayNeverEnd()
