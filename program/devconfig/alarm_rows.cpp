@@ -26,9 +26,7 @@ RecordingRows::RecordingRows(ValueForm& form, const Texts& texts, const Places& 
     form.addRow(0, boxes);
     form.addValue(
         [this, cameras = std::move(cameras), bits = places.cameras] {
-            std::vector<int> numbers = cameras();
-            std::erase_if(numbers, [](int number) { return number < 1 || number > 32; }); // have no bit
-            boxes->setNumbers(numbers, LoadText(channel));
+            boxes->setNumbers(cameras(), LoadText(channel));
             boxes->setTicked(quint32(bits.get()));
             enableRows();
         },
