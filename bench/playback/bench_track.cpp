@@ -16,6 +16,7 @@
 
 #include "bench/program_run.h"
 #include "program/controls/platform_day.h"
+#include "program/controls/png_button.h"
 #include "program/playback/page_playback.h"
 #include "program/shell/login_attempt.h"
 #include "tests/testing/home.h"

@@ -9,6 +9,15 @@ static KestriloResult verdictOf(const Answer<XmlElement>& answer)
     return answer ? verdict(*answer) : answer.result;
 }
 
+static KestriloResult tell(LibInstance& instance, VideoRequest device, QByteArrayView command,
+                           const QueryText& values, const QueryText& last = QueryText())
+{
+    if (device.DomainType != 1)
+        device.DomainType = 0; // these say "NULL" for no gateway on other platforms, too
+    const KestriloResult result = verdictOf(AskDevice(instance, device, command, values, last));
+    return result == KestriloResult::NoDeviceAnswer ? KestriloResult::NoAnswer : result;
+}
+
 KestriloResult IoControl(LibInstance& instance, const VideoRequest& output, bool on, bool wait)
 {
     const QueryText values = QueryText()
@@ -16,10 +25,8 @@ KestriloResult IoControl(LibInstance& instance, const VideoRequest& output, bool
                                  .add("videoId", output.GUID.channelNumber())
                                  .add("status", on ? u"TRUE"_s : u"FALSE"_s)
                                  .add("guType", output.GUID.channelKind());
-    if (!wait)
-        return sendToDevice(instance, output, "IoControl", values);
-    const KestriloResult result = verdictOf(AskDevice(instance, output, "IoControl", values));
-    return result == KestriloResult::NoDeviceAnswer ? KestriloResult::NoAnswer : result;
+    return wait ? tell(instance, output, "IoControl", values)
+                : sendToDevice(instance, output, "IoControl", values);
 }
 
 KestriloResult SetPUMessage(LibInstance& instance, const VideoRequest& device, const QString& message,
@@ -59,7 +66,5 @@ KestriloResult NotifyPUOnline(LibInstance& instance, const VideoRequest& device,
 KestriloResult NotifyPULogOut(LibInstance& instance, const VideoRequest& device)
 {
     const QueryText values = QueryText().add("PUID", device.PUID.text());
-    const QueryText last = QueryText().add("LogOut", 1);
-    const KestriloResult result = verdictOf(AskDevice(instance, device, "NotifyPULogOut", values, last));
-    return result == KestriloResult::NoDeviceAnswer ? KestriloResult::NoAnswer : result;
+    return tell(instance, device, "NotifyPULogOut", values, QueryText().add("LogOut", 1));
 }

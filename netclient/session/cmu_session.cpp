@@ -97,6 +97,12 @@ LoginAnswer CCmuSession::waitForLogin(const WakeEvent& end)
     return login;
 }
 
+bool CCmuSession::isConnected() const
+{
+    std::lock_guard lock(mutex);
+    return connected;
+}
+
 SessionInfo CCmuSession::info() const
 {
     std::lock_guard lock(mutex);

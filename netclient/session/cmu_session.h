@@ -63,6 +63,8 @@ public:
     /// Neither signed in nor trying to be.
     bool isOver() const { return over; }
     bool IsLoggedIn() const { return loggedIn; }
+    /// False from the loss of the connection until it is regained.
+    bool isConnected() const;
     SessionInfo info() const;
 
     struct Reply

@@ -180,5 +180,6 @@ KestriloResult sendToDevice(LibInstance& instance, const VideoRequest& request, 
     auto client = CTcpClient::connect(commandEndpoint(info), deadline, call.end());
     const bool sent = client && client->send(http_makeHttp("GET", MakeSequenceNumber(), command, *query),
                                              deadline, call.end());
-    return sent ? KestriloResult::Ok : KestriloResult::Failed;
+    // The platform ignores those who are not signed in, as we are not while the connection is lost.
+    return sent && session->isConnected() ? KestriloResult::Ok : KestriloResult::Failed;
 }

@@ -171,7 +171,7 @@ bool CPreProject::mayClose()
         return true;
     const bool wanted = showMessage(LoadText(615), LoadText(613), MessageKind::Question);
     // The session may have ended during the question, and nothing is left to be saved.
-    return !wanted || !modified || save();
+    return !modified || (wanted && save());
 }
 
 void CPreProject::say(quint32 text, Theme::Look look)

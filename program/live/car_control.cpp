@@ -93,6 +93,7 @@ void CCarControl::ResetContent()
 {
     if (isWindow())
         close();
+    running.reset();
     ClearVehicles();
     EnableControls();
 }
@@ -126,6 +127,8 @@ void CCarControl::ClearVehicles()
     ticks.clear();
     vehicleList->clear();
     lockList->clear();
+    if (running)
+        return; // its failures are still to be told
     status->clear();
     showFailures({});
 }
@@ -222,9 +225,9 @@ void CCarControl::command(Order next)
         statusEnd.start();
         return;
     }
-    order = next;
+    running = next;
     statusEnd.stop();
-    status->setText(fillText(LoadText(1287), {doneText(order)}));
+    status->setText(fillText(LoadText(1287), {doneText(next)}));
     for (const LockCommands::Command& command : batch)
         commands.QueueLockRequest(command);
     EnableControls();
@@ -232,9 +235,11 @@ void CCarControl::command(Order next)
 
 void CCarControl::showAnswer(const LockCommands::Command& command, KestriloResult result)
 {
-    const VideoRequest& vehicle = command.vehicle;
-    if (!ticks.contains(vehicle.PUID.device()))
+    if (!running)
         return; // another window's
+    const VideoRequest& vehicle = command.vehicle;
+    if (const auto listed = ticks.find(vehicle.PUID.device()); listed != ticks.end())
+        listed->second = {};
     if (result == KestriloResult::Ok)
         status->setText(fillText(LoadText(1286), {vehicle.PUName, doneText(command.order)}));
     else
@@ -244,12 +249,14 @@ void CCarControl::showAnswer(const LockCommands::Command& command, KestriloResul
 void CCarControl::finish()
 {
     EnableControls();
-    if (ticks.empty())
+    const auto ended = std::exchange(running, std::nullopt);
+    if (!ended)
         return;
-    for (auto& [vehicle, chosen] : ticks)
-        chosen = {};
+    const QString result = fillText(LoadText(1288), {doneText(*ended)});
+    if (!isVisible())
+        app.ShowNote(NoteKind::Notice, (QStringList(result) + failuresInShort()).join(u'\n'));
     ShowVehicle(vehicleList->currentItem());
-    status->setText(fillText(LoadText(1288), {doneText(order)}));
+    status->setText(result);
     statusEnd.start();
 }
 
@@ -264,6 +271,16 @@ void CCarControl::showFailures(const QStringList& lines)
     failed = lines;
     failures->setPlainText(lines.join(u'\n'));
     failures->setVisible(!lines.isEmpty());
+}
+
+/// As many as a note has room for.
+QStringList CCarControl::failuresInShort() const
+{
+    constexpr qsizetype most = 5;
+    QStringList lines = failed.first(std::min(most, failed.size()));
+    if (failed.size() > most)
+        lines.append(fillText(LoadText(2210), {int(failed.size() - most)}));
+    return lines;
 }
 
 QString CCarControl::reason(KestriloResult result) const

@@ -5,6 +5,7 @@
 #include <QTimer>
 
 #include "program/live/vehicle_check_list.h"
+#include "program/state/device_question.h"
 #include "program/state/lock_commands.h"
 #include "program/views/popup_window.h"
 
@@ -48,6 +49,7 @@ private:
     void finish();
     void EnableControls();
     void showFailures(const QStringList& lines);
+    QStringList failuresInShort() const;
     QString reason(KestriloResult result) const;
 
     CDunmarrowApp& app;
@@ -64,7 +66,7 @@ private:
     std::unordered_map<DeviceId, LockSelection> ticks; ///< of each listed vehicle's locks
     DeviceId shown;                                    ///< the vehicle whose locks are in view
     QStringList failed;                                ///< by the last command, each with its reason
-    BackgroundRequest reading;
+    DeviceQuestion reading;
     QTimer statusEnd;
-    LockCommands::Order order = LockCommands::Order::Seal; ///< of the commands under way
+    std::optional<LockCommands::Order> running; ///< what was ordered here and is still under way
 };

@@ -182,8 +182,11 @@ void CDlgPreview::ToggleZoom()
     constexpr QSize usual(240, 180);
     zoom->resize(usual);
     const QRect picture(view->mapToGlobal(QPoint()), view->size());
-    zoom->move(picture.bottomRight() - QPoint(usual.width(), usual.height()));
+    const QPoint corner = picture.bottomRight() - QPoint(usual.width(), usual.height());
+    const QRect screenArea = screen()->availableGeometry();
+    zoom->move(std::max(corner.x(), screenArea.left()), std::max(corner.y(), screenArea.top()));
     zoom->Attach(video()->player());
+    connect(zoom.get(), &QDialog::finished, this, &CDlgPreview::closeZoom, Qt::QueuedConnection);
     zoom->show();
     updateButtons();
 }

@@ -144,6 +144,11 @@ void CDlgLockCtrl::unseal()
         const QTreeWidgetItem* item = list->topLevelItem(row);
         cards.push_back({vehicleOf(item), item->text(Card)});
     }
+    if (cards.empty()) {
+        status->setText(LoadText(1061));
+        statusEnd.start();
+        return;
+    }
     commands.release(cards);
 }
 

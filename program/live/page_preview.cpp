@@ -195,8 +195,12 @@ void CPagePreview::SetFullView(bool full)
 void CPagePreview::OnShowPage(bool shown)
 {
     frame->OnShowPage(shown);
-    if (!shown)
-        windows->closeAll();
+    if (shown)
+        return;
+    windows->closeAll();
+    if (stationTable)
+        stationTable->close();
+    leftPane->stationTree().CloseList();
 }
 
 void CPagePreview::ClosePage()

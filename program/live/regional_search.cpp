@@ -68,6 +68,14 @@ void CDlgSMSAndRegionalSearchVehicles::ResetContent()
     }
 }
 
+/// Results that come while it is closed are there when it is opened.
+void CDlgSMSAndRegionalSearchVehicles::hideEvent(QHideEvent* event)
+{
+    PopupWindow::hideEvent(event);
+    if (!event->spontaneous())
+        message->forgetResult();
+}
+
 /// In the message Enter begins a new line.
 bool CDlgSMSAndRegionalSearchVehicles::PreTranslateMessage(QKeyEvent* key)
 {

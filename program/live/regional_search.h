@@ -34,6 +34,9 @@ public:
     void ResetContent() override;
     bool PreTranslateMessage(QKeyEvent* key) override;
 
+protected:
+    void hideEvent(QHideEvent* event) override;
+
 private:
     void showTab(int tab);
 

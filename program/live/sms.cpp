@@ -265,6 +265,12 @@ void CDlgSMS::showResult(const std::vector<VideoRequest>& failed)
     tell(list + u' ' + LoadText(1056), Theme::Look::Error);
 }
 
+void CDlgSMS::forgetResult()
+{
+    if (!message.isRunning())
+        tell({}, Theme::Look::Normal);
+}
+
 void CDlgSMS::tell(const QString& text, Theme::Look look)
 {
     status->setText(text);

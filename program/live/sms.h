@@ -30,6 +30,8 @@ public:
     /// Whether the keyboard is in the text, where Enter begins a new line.
     bool isWriting() const;
     void ReloadTexts();
+    /// The operator has seen what came of the last message.
+    void forgetResult();
     /// The user signed out: nothing more is sent or shown.
     void ResetContent();
 

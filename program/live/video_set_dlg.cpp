@@ -81,7 +81,7 @@ void CVideoSetDlg::read()
     reading.cancel();
     if (camera.GUID.isEmpty())
         return showValues({0, 0, 0, 0});
-    if (writing.isRunning())
+    if (writers.contains(camera.GUID))
         return; // it reads once that is done
     reading.start([&library = app.library, camera = camera] { return GetColorParam(library, camera); },
                   [this](const Answer<VxPlat_SoleColorSet_t>& answer) {
@@ -96,28 +96,32 @@ void CVideoSetDlg::write()
     if (!isReady)
         return;
     reading.cancel();
-    Change change{camera, {}};
+    VxPlat_SoleColorSet_t colours;
     for (const Row& row : rows)
-        change.colours.*row.value = quint8(row.slider->value());
-    waiting = std::move(change);
-    if (!writing.isRunning())
-        writeNext();
+        colours.*row.value = quint8(row.slider->value());
+    if (const auto writer = writers.find(camera.GUID); writer != writers.end())
+        writer->second.next = colours;
+    else
+        send(camera, colours);
 }
 
-void CVideoSetDlg::writeNext()
+void CVideoSetDlg::send(const VideoRequest& to, const VxPlat_SoleColorSet_t& colours)
 {
-    const Change change = *std::exchange(waiting, std::nullopt);
-    writing.start(
-        [&library = app.library, change] { return SetColorParam(library, change.camera, change.colours); },
-        [this, change](KestriloResult result) {
-            if (result != KestriloResult::Ok)
-                app.ShowNote(NoteKind::Notice, change.camera.GUName + u'\n' + LoadText(1900));
-            if (waiting)
-                return writeNext();
-            const bool isShown = change.camera.GUID == camera.GUID;
-            if (isVisible() && (!isReady || (isShown && result != KestriloResult::Ok)))
-                read();
-        });
+    writers[to.GUID].request.start(
+        [&library = app.library, to, colours] { return SetColorParam(library, to, colours); },
+        [this, to](KestriloResult result) { onWritten(to, result); });
+}
+
+void CVideoSetDlg::onWritten(const VideoRequest& to, KestriloResult result)
+{
+    const bool success = result == KestriloResult::Ok;
+    if (!success)
+        app.ShowNote(NoteKind::Notice, to.GUName + u'\n' + LoadText(1900));
+    if (const auto next = std::exchange(writers[to.GUID].next, std::nullopt))
+        return send(to, *next);
+    writers.erase(to.GUID);
+    if (isVisible() && to.GUID == camera.GUID && !(success && isReady))
+        read();
 }
 
 void CVideoSetDlg::showValues(const VxPlat_SoleColorSet_t& colours)

@@ -1,9 +1,11 @@
 #pragma once
 
 #include <array>
+#include <map>
 
 #include "netclient/devcontrol/colours.h"
 #include "program/controls/cu_dialog.h"
+#include "program/state/device_question.h"
 #include "program/state/dunmarrow_app.h"
 
 class QLabel;
@@ -22,6 +24,7 @@ public:
     void ShowCamera(const VideoRequest& channel);
 
     void ReloadTexts() override;
+    void ResetContent() override { writers.clear(); }
 
 protected:
     void showEvent(QShowEvent* event) override;
@@ -36,7 +39,8 @@ private:
     };
     void read();
     void write();
-    void writeNext();
+    void send(const VideoRequest& to, const VxPlat_SoleColorSet_t& colours);
+    void onWritten(const VideoRequest& to, KestriloResult result);
     void showValues(const VxPlat_SoleColorSet_t& colours);
     void setReady(bool ready);
 
@@ -46,12 +50,12 @@ private:
     QPushButton* defaults;
     bool isReady = false; ///< the sliders show the camera's values
 
-    struct Change
+    /// What a camera is told now, and what it is to be told after that.
+    struct Writer
     {
-        VideoRequest camera;
-        VxPlat_SoleColorSet_t colours;
+        BackgroundRequest request;
+        std::optional<VxPlat_SoleColorSet_t> next;
     };
-    BackgroundRequest reading;
-    BackgroundRequest writing;
-    std::optional<Change> waiting; ///< for the one before it
+    DeviceQuestion reading;
+    std::map<DeviceId, Writer> writers; ///< for as long as there is something to tell
 };

@@ -3,7 +3,7 @@
 #include <deque>
 #include <list>
 
-#include "support/base/background.h"
+#include "program/state/device_question.h"
 
 /// Requests to many devices. At most 12 run at once, so that silent devices leave threads for everything
 /// else; the others wait for their turn. Each answer arrives on the GUI thread, and only while it is still
@@ -26,7 +26,7 @@ public:
         if (!isRunning())
             answered = 0;
         waiting.push_back([this, work = std::move(work),
-                           answer = std::move(answer)](std::list<BackgroundRequest>::iterator request) {
+                           answer = std::move(answer)](std::list<DeviceQuestion>::iterator request) {
             request->start(work, [this, request, answer](auto result) mutable {
                 running.erase(request);
                 ++answered;
@@ -36,8 +36,8 @@ public:
         });
         startNext();
     }
-    /// Those that wait are never sent. Those under way may still reach their devices; their answers are
-    /// dropped.
+    /// Those that wait are never sent. Those under way may still reach their devices; nobody waits for their
+    /// answers any more.
     void cancel()
     {
         waiting.clear();
@@ -59,7 +59,7 @@ private:
         start(running.emplace(running.end()));
     }
 
-    std::deque<std::function<void(std::list<BackgroundRequest>::iterator)>> waiting;
-    std::list<BackgroundRequest> running;
+    std::deque<std::function<void(std::list<DeviceQuestion>::iterator)>> waiting;
+    std::list<DeviceQuestion> running;
     size_t answered = 0;
 };

@@ -1,8 +1,11 @@
 // What the operator does to vehicles: messages, locks, what is noted about them.
 
 #include <QPlainTextEdit>
+#include <QPushButton>
 #include <QTabBar>
+#include <QTest>
 
+#include "program/controls/texts.h"
 #include "program/controls/window_messages.h"
 #include "program/live/page_preview.h"
 #include "tests/tour/tour.h"
@@ -17,6 +20,32 @@ std::vector<VideoRequest> vehiclesOnLine(const Tour& tour, bool withLocks = fals
         return !device.isVehicle() || (withLocks && !tour.app.devices.HasLocks(device.PUID));
     });
     return vehicles;
+}
+
+/// Writes to the vehicles found, and shows it on the displays in their cabins.
+void readInCabins(Tour& tour, CDlgSMS& message)
+{
+    for (auto text : message.findChildren<QPlainTextEdit*>()) {
+        if (!text->isReadOnly())
+            text->setPlainText(u"请回场加油 Refuel at the depot"_s);
+    }
+    for (auto button : message.findChildren<QPushButton*>()) {
+        if (button->text() == LoadText(1052))
+            button->click();
+    }
+    CMngPreview* grid = openWindows(tour, 4);
+    std::vector<VideoRequest> cabins;
+    for (const VideoRequest& vehicle : vehiclesOnLine(tour)) {
+        if (const auto camera = tour.app.devices.FindNodeById(vehicle.PUID.channel("002")))
+            cabins.push_back(camera->device);
+    }
+    cabins.resize(std::min<size_t>(cabins.size(), 4));
+    grid->StopAllVideo();
+    grid->OpenChannels(cabins);
+    QTest::qWait(4000); // every window has its first pictures
+    tour.picture(u"message-in-cabins"_s, grid);
+    grid->StopAllVideo();
+    tour.find<CChildPreview>()->SetLayout(CChildPreview::Layout::Map);
 }
 
 void messages(Tour& tour)
@@ -34,7 +63,9 @@ void messages(Tour& tour)
     tour.picture(u"message"_s, window);
 
     emit page->middle().map().areaSearched(RectB(-180, -90, 180, 90));
-    tour.picture(u"regional-search"_s, visible<CDlgSMSAndRegionalSearchVehicles>());
+    auto search = tour.find<CDlgSMSAndRegionalSearchVehicles>();
+    tour.picture(u"regional-search"_s, search);
+    readInCabins(tour, *search->findChild<CDlgSMS*>());
     PopupWindow::closeAllExcept(nullptr);
 }
 

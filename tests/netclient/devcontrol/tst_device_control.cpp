@@ -16,6 +16,7 @@ VideoRequest output()
 {
     VideoRequest channel;
     channel.DomainID = u"d1"_s;
+    channel.DomainType = 2; // of another platform
     channel.PUID = DeviceId(u"4403000101000000000000000001"_s);
     channel.GUID = DeviceId(u"4403000101000000000000000001312"_s);
     return channel;

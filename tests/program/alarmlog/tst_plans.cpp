@@ -154,6 +154,8 @@ void PlansTest::plansArePutTogether()
     QCOMPARE(lists[1]->topLevelItemCount(), 1);
     QCOMPARE(lists[0]->topLevelItem(0)->text(1), u"1"_s);
     QVERIFY(client.app.plans.all().empty());
+    // Who changes their mind about closing loses nothing.
+    QVERIFY(!page.mayClose());
     QVERIFY(page.save());
     const PlanStep kept = client.app.plans.all().at(0).steps.at(0);
     QCOMPARE(kept.nInterval, 5);

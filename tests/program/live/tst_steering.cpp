@@ -73,6 +73,7 @@ private slots:
     void aCameraStopsHoweverThePressEnds_data();
     void aCameraStopsHoweverThePressEnds();
     void stopsArriveWhenThePlatformComesBack();
+    void noCameraMovesInTheEnd();
     void signingOutStopsWhatMoves();
     void camerasDontWaitForEachOther();
     void onlyThoseWhoMaySteer();
@@ -81,6 +82,7 @@ private slots:
     void thePictureIsAPad();
     void theZoomFrameIsWhatTheWindowShows();
     void coloursAreTheCamerasOwn();
+    void aSilentCameraKeepsNoOtherFromItsColours();
 };
 
 void SteeringTest::aCameraTurnsAndComesBack()
@@ -161,6 +163,55 @@ void SteeringTest::stopsArriveWhenThePlatformComesBack()
     const QStringList all = told(client.platform);
     QCOMPARE(all.last(), named(camera, u"STOP 20"_s));
     QVERIFY(!all.contains(named(camera, u"PR 20"_s)));
+}
+
+/// Short presses on pad and pictures, while the platform comes and goes, windows close and others are
+/// selected.
+void SteeringTest::noCameraMovesInTheEnd()
+{
+    Client client;
+    std::vector<VideoRequest> domes = camerasOnLine(client.app);
+    std::erase_if(domes, [](const VideoRequest& camera) { return !CameraControl::isMovable(camera); });
+    QCOMPARE_GE(domes.size(), 2);
+    CMngPreview grid(client.app);
+    grid.resize(800, 600);
+    grid.SetScreenPtz(true);
+    grid.show();
+    CPtzDlg pad(client.app);
+    pad.show();
+    const auto moving = [&client] { return client.platform.movingCameras(); };
+    for (int i = 0; i < 100; ++i) {
+        const VideoRequest& dome = domes[size_t(i) % domes.size()];
+        if (i % 25 == 10)
+            client.platform.stop();
+        if (i % 25 == 20)
+            client.platform.start();
+        if (i % 2) {
+            pad.show();
+            pad.ShowCamera(dome);
+            QTest::mousePress(buttonOf(pad, rightTip), Qt::LeftButton);
+            QTest::qWait(i % 7);
+            i % 3 ? pad.hide() : QTest::mouseRelease(&pad, Qt::LeftButton);
+        } else {
+            grid.OpenChannel(dome);
+            CDlgPreview* window = grid.GetSelectedWindow();
+            QTest::mousePress(window, Qt::LeftButton, {}, {window->width() / 2, window->height() - 3});
+            QTest::qWait(i % 5);
+            if (i % 4)
+                window->StopVideo();
+            QTest::mouseRelease(grid.GetGridWindow(1), Qt::LeftButton);
+        }
+    }
+    client.platform.start();
+    QTRY_VERIFY_WITH_TIMEOUT(client.platform.signedIn() == 1 && moving().isEmpty(), 20'000);
+
+    pad.show();
+    QTest::mousePress(buttonOf(pad, rightTip), Qt::LeftButton);
+    QTRY_VERIFY(!moving().isEmpty());
+    QSignalSpy out(&client.app, &CDunmarrowApp::signedOut);
+    client.app.SignOut();
+    QVERIFY(out.wait(5000));
+    QVERIFY(moving().isEmpty());
 }
 
 void SteeringTest::signingOutStopsWhatMoves()
@@ -327,28 +378,35 @@ void SteeringTest::theZoomFrameIsWhatTheWindowShows()
         }
         return sum / (a.width() * a.height());
     };
+    /// What is seen once nothing changes any more.
+    const auto still = [&picture] {
+        QImage last, next = picture();
+        do {
+            last = std::exchange(next, {});
+            QTest::qWait(400);
+            next = picture();
+        } while (next != last);
+        return last;
+    };
     grid.OpenChannel(client.cameras[0]);
     const auto hasPicture = [window] { return VxPlayGetPlayPicSize(window->video()->player()).isValid(); };
     QTRY_VERIFY_WITH_TIMEOUT(hasPicture(), firstPicture);
     window->TogglePlayMode(); // else the scene moves
-    QTest::qWait(300);
-    const QImage whole = picture();
+    const QImage whole = still();
 
     window->ToggleZoom();
     auto zoom = window->findChild<CPreviewCDlg*>();
     QVERIFY(zoom && zoom->isVisible());
-    QTest::qWait(300);
+    QTest::qWait(300); // for its first picture
     zoom->findChild<QSlider*>()->setValue(70);
     QTRY_VERIFY(difference(whole, picture()) > 5);
-    QTest::qWait(300);
-    const QImage cut = picture();
+    const QImage cut = still();
     zoom->resize(500, 400); // the frame keeps its place
-    QTest::qWait(300);
-    QVERIFY(difference(cut, picture()) < difference(cut, whole) / 3);
+    QVERIFY(difference(cut, still()) < difference(cut, whole) / 3);
 
-    window->ToggleZoom();
-    QVERIFY(!window->findChild<CPreviewCDlg*>());
-    QTRY_VERIFY(difference(whole, picture()) < 3);
+    zoom->close(); // as a window manager does it
+    QTRY_VERIFY(!window->findChild<CPreviewCDlg*>());
+    QVERIFY(difference(whole, still()) < 3);
 }
 
 void SteeringTest::coloursAreTheCamerasOwn()
@@ -393,6 +451,29 @@ void SteeringTest::coloursAreTheCamerasOwn()
     sliders[1]->setValue(50);
     QTRY_COMPARE(brightness(), 34);
     QCOMPARE(notes.size(), 1);
+}
+
+void SteeringTest::aSilentCameraKeepsNoOtherFromItsColours()
+{
+    Client client({.vehicles = 8}, u"admin"_s);
+    std::vector<VideoRequest> cameras; // one of each vehicle
+    for (const VideoRequest& camera : client.cameras) {
+        if (cameras.empty() || cameras.back().PUID != camera.PUID)
+            cameras.push_back(camera);
+    }
+    CVideoSetDlg panel(client.app);
+    panel.show();
+    QSlider* brightness = panel.findChildren<QSlider*>()[1];
+    const auto change = [&](size_t camera, int value) {
+        panel.ShowCamera(cameras[camera]);
+        const bool isReady = QTest::qWaitFor([brightness] { return brightness->isEnabled(); });
+        brightness->setValue(value);
+        return isReady;
+    };
+    client.platform.reply("SetColorSet", {.silent = true}, 1);
+    QVERIFY(change(0, 40) && change(1, 41) && change(2, 42));
+    for (const size_t camera : {1, 2})
+        QTRY_COMPARE(GetColorParam(client.app.library, cameras[camera])->Brightness, 40 + camera);
 }
 
 QTEST_MAIN(SteeringTest)

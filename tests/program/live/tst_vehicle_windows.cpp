@@ -111,6 +111,7 @@ private slots:
     void ticksJoinTheGroup();
     void findsVehiclesInAnArea();
     void sealsAllTankers();
+    void tellsWhatFailedBehindTheOperatorsBack();
     void unsealsOnlyTickedLocks();
     void refusesEachVehicleByItsRight();
     void unsealsByCard();
@@ -205,6 +206,11 @@ void VehicleWindowsTest::endsAMessage()
     QTRY_COMPARE(live.platform.received("PUMessage").size(), 1);
     Page::press(window, 38);
     QVERIFY(Page::shows(window, live.vehicle(0).PUName + u"; "_s + LoadText(1056)));
+    QVERIFY(waitForBackground(2s)); // no thread waits for the silent vehicle
+    // Seen once, it does not stand beside the next recipients.
+    window->close();
+    emit live.tree().writeToVehicle(live.vehicle(1));
+    QVERIFY(!Page::shows(window, LoadText(1056)));
 }
 
 void VehicleWindowsTest::ticksJoinTheGroup()
@@ -266,7 +272,8 @@ void VehicleWindowsTest::sealsAllTankers()
     auto window = visible<CCarControl>();
     QCOMPARE(window->vehicles().GetRowCount(), 12);
     Page::press(window, 115);
-    QTRY_VERIFY(Page::shows(window, fillText(LoadText(1288), {LoadText(104)})));
+    const QString end = fillText(LoadText(1288), {LoadText(104)});
+    QTRY_VERIFY_WITH_TIMEOUT(Page::shows(window, end), 20'000); // the tenth is waited for
 
     // The eighth is off line, the ninth refuses, the tenth never answers.
     for (int i = 0; i < 12; ++i)
@@ -281,6 +288,18 @@ void VehicleWindowsTest::sealsAllTankers()
     // Loading them again lists nobody twice.
     emit live.tree().sealVehicles(live.vehicles(false));
     QCOMPARE(window->vehicles().GetRowCount(), 12);
+}
+
+void VehicleWindowsTest::tellsWhatFailedBehindTheOperatorsBack()
+{
+    Page live(tankers);
+    QSignalSpy notes(&live.app, &CDunmarrowApp::note);
+    emit live.tree().sealVehicles({live.vehicle(8), live.vehicle(1)});
+    Page::press(visible<CCarControl>(), 115);
+    emit live.tree().showVehicleInfo({live.vehicle(0)}); // closes the window
+    QTRY_COMPARE(notes.size(), 1);
+    const QString note = notes[0][1].toString();
+    QVERIFY(note.contains(live.vehicle(8).PUName) && !note.contains(live.vehicle(1).PUName));
 }
 
 void VehicleWindowsTest::unsealsOnlyTickedLocks()
