@@ -76,6 +76,7 @@ void list(CGeoDemLayer& layer, SettingsVisitor& visitor)
         visitor.Visit("Color"_L1, stop.color);
     });
     if (visitor.IsReading()) {
+        layer.GetColorRelief().Clear();
         for (const Stop& stop : stops)
             layer.GetColorRelief().AddElement(stop.height, stop.color);
     }
