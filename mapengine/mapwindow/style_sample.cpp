@@ -35,7 +35,7 @@ QPixmap StyleSample(FeatureType kind, const SYMBOL_STYLE& style, const QSize& si
         render.FillRect(inside);
         render.DrawRect(inside);
     }
-    QPixmap sample = QPixmap::fromImage(render.GetRender()->GetImage());
+    QPixmap sample = QPixmap::fromImage(render.GetRender()->GetImage().copy());
     sample.setDevicePixelRatio(ratio);
     return sample;
 }
