@@ -337,7 +337,7 @@ bool GisSetCurTrackLinePlayedTime(CGisMapPage* page, qint64 time)
 
 bool GisFollowTrackLine(CGisMapPage* page, qint64 time)
 {
-    return page && page->GetMap().player.Seek(time, false);
+    return page && page->GetMap().player.Follow(time);
 }
 
 qint64 GisGetCurTrackLinePlayedTime(CGisMapPage* page)

@@ -72,40 +72,46 @@ LayerImage imageOf(const CGeoLayer& layer)
 class LayerItem : public QTreeWidgetItem
 {
 public:
-    LayerItem(CLayerTreeCtrl::ItemKind kind, const QString& text, LayerImage image)
-        : QTreeWidgetItem({text}, kind), image(image)
+    LayerItem(CLayerTreeCtrl::ItemKind kind, const QString& text, const QIcon& icon = {})
+        : QTreeWidgetItem({text}, kind)
     {
+        setIcon(0, icon);
     }
 
+    /// Samples are made for each painting: few items show at a time, and styles change.
     QVariant data(int column, int role) const override
     {
-        return role == Qt::DecorationRole ? picture() : QTreeWidgetItem::data(column, role);
+        return role == Qt::DecorationRole && type() == CLayerTreeCtrl::Class
+                   ? sample()
+                   : QTreeWidgetItem::data(column, role);
     }
 
-    LayerImage image;
     int layerId = 0;
     QString value{};
 
 private:
-    /// Made for each painting: few items show at a time, and styles change.
-    QVariant picture() const
+    QVariant sample() const
     {
         const auto* tree = static_cast<const CLayerTreeCtrl*>(treeWidget());
-        const double ratio = tree->devicePixelRatioF();
-        if (type() == CLayerTreeCtrl::Class) {
-            const auto* theme = static_cast<const CGeoIndValueLayer*>(tree->GetLayer(this));
-            if (!theme)
-                return {};
-            const CGeoDataProvider* data = theme->GetDataProvider();
-            theme->GetGeoMap().GetHost()->UseResolution();
-            return StyleSample(data ? data->GetDataType() : FeatureType::None, theme->GetIndData(value).style,
-                               {pictureSize, pictureSize}, ratio);
-        }
-        static const QPixmap kinds = LoadMapImage(u"LayerKinds.png"_s);
-        const int cell = kinds.height();
-        return kinds.copy(image * cell, 0, cell, cell);
+        const auto* theme = static_cast<const CGeoIndValueLayer*>(tree->GetLayer(this));
+        if (!theme)
+            return {};
+        const CGeoDataProvider* data = theme->GetDataProvider();
+        theme->GetGeoMap().GetHost()->UseResolution();
+        return StyleSample(data ? data->GetDataType() : FeatureType::None, theme->GetIndData(value).style,
+                           {pictureSize, pictureSize}, tree->devicePixelRatioF());
     }
 };
+
+QList<QIcon> loadIcons()
+{
+    const QPixmap kinds = LoadMapImage(u"LayerKinds.png"_s);
+    const int cell = kinds.height();
+    QList<QIcon> icons;
+    for (int x = 0; x < kinds.width(); x += cell)
+        icons.append(kinds.copy(x, 0, cell, cell));
+    return icons;
+}
 
 const LayerItem* itemOf(const QTreeWidgetItem* item)
 {
@@ -158,7 +164,7 @@ const XmlElement* childOf(const XmlElement& element, QLatin1StringView name)
 
 /// Adds those that an element of the service's description lists. Layers without a name are groups that can't
 /// be asked for: what they hold takes their place. Without chosen ones all are shown.
-void addWmsLayers(const XmlElement& element, const std::set<QString>& chosen, bool shown,
+void addWmsLayers(const XmlElement& element, const std::set<QString>& chosen, const QIcon& icon,
                   QTreeWidgetItem& parent)
 {
     for (const XmlElement& child : element.children) {
@@ -166,14 +172,14 @@ void addWmsLayers(const XmlElement& element, const std::set<QString>& chosen, bo
             continue;
         const XmlElement* name = childOf(child, "Name"_L1);
         if (!name || name->text.isEmpty()) {
-            addWmsLayers(child, chosen, shown, parent);
+            addWmsLayers(child, chosen, icon, parent);
             continue;
         }
-        auto item = new LayerItem(CLayerTreeCtrl::WmsLayer, name->text, WmsImage);
+        auto item = new LayerItem(CLayerTreeCtrl::WmsLayer, name->text, icon);
         item->value = name->text;
         item->layerId = static_cast<const LayerItem&>(parent).layerId;
-        const bool whole = shown && (chosen.empty() || chosen.contains(name->text));
-        addWmsLayers(child, whole ? std::set<QString>() : chosen, shown, *item);
+        const bool whole = chosen.empty() || chosen.contains(name->text);
+        addWmsLayers(child, whole ? std::set<QString>() : chosen, icon, *item);
         item->setCheckState(0, whole || item->childCount() == 0 ? checkState(whole) : stateBelow(*item));
         parent.addChild(item);
     }
@@ -206,7 +212,8 @@ void choose(CGeoLayer& layer, CWMSTileProvider& service, const std::set<QString>
 
 } // namespace
 
-CLayerTreeCtrl::CLayerTreeCtrl(CMapXWnd& map, QWidget* parent) : CMutiTreeCtrl(parent), map(map)
+CLayerTreeCtrl::CLayerTreeCtrl(CMapXWnd& map, QWidget* parent)
+    : CMutiTreeCtrl(parent), map(map), icons(loadIcons())
 {
     setIconSize({pictureSize, pictureSize});
     EnableDrop(true);
@@ -258,7 +265,7 @@ void CLayerTreeCtrl::addArranged(const std::vector<ArrangedLayer>& members, QTre
             addLayer(*member.layer, parent, parent->childCount());
             continue;
         }
-        auto group = new LayerItem(Catalog, member.group, GroupImage);
+        auto group = new LayerItem(Catalog, member.group, icons.value(GroupImage));
         parent->addChild(group);
         addArranged(member.members, group);
         group->setCheckState(0, group->childCount() > 0 ? stateBelow(*group) : Qt::Unchecked);
@@ -281,7 +288,7 @@ void CLayerTreeCtrl::addLayer(CGeoLayer& layer, QTreeWidgetItem* parent, int ind
                                                                           : true;
     if (!wanted)
         return;
-    auto item = new LayerItem(Layer, layer.GetLayerName(), imageOf(layer));
+    auto item = new LayerItem(Layer, layer.GetLayerName(), icons.value(imageOf(layer)));
     item->layerId = layer.GetLayerID();
     item->setCheckState(0, addParts(*item, layer));
     parent->insertChild(index, item);
@@ -292,7 +299,7 @@ Qt::CheckState CLayerTreeCtrl::addParts(QTreeWidgetItem& item, CGeoLayer& layer)
 {
     QList<QTreeWidgetItem*> parts;
     for (CGeoLayer* half : layer.GetParts()) {
-        auto part = new LayerItem(Part, half->GetLayerName(), imageOf(*half));
+        auto part = new LayerItem(Part, half->GetLayerName(), icons.value(imageOf(*half)));
         part->layerId = half->GetLayerID();
         part->setCheckState(0, checkState(layer.visible && half->visible));
         parts.append(part);
@@ -300,7 +307,7 @@ Qt::CheckState CLayerTreeCtrl::addParts(QTreeWidgetItem& item, CGeoLayer& layer)
     const CGeoIndValueLayer* theme = classesOf(layer);
     if (theme) {
         for (const auto& [value, look] : theme->GetSymbolData()) {
-            auto one = new LayerItem(Class, look.label, ThemeImage);
+            auto one = new LayerItem(Class, look.label.isEmpty() ? value : look.label);
             one->layerId = layer.GetLayerID();
             one->value = value;
             one->setCheckState(0, checkState(layer.visible && look.visible));
@@ -312,7 +319,8 @@ Qt::CheckState CLayerTreeCtrl::addParts(QTreeWidgetItem& item, CGeoLayer& layer)
         const auto description = parseXml(service->GetCapabilities());
         const XmlElement* offer = description ? childOf(*description, "Capability"_L1) : nullptr;
         if (offer)
-            addWmsLayers(*offer, service->GetVisibleLayers(), layer.visible, item);
+            addWmsLayers(*offer, layer.visible ? service->GetVisibleLayers() : std::set{QString()}, // none
+                         icons.value(WmsImage), item);
     }
     if (!layer.visible || item.childCount() == 0)
         return checkState(layer.visible);
@@ -328,7 +336,7 @@ void CLayerTreeCtrl::UpdateLayer(CGeoLayer& layer)
         if (item->type() != Layer || item->layerId != layer.GetLayerID())
             continue;
         qDeleteAll(item->takeChildren());
-        item->image = imageOf(layer);
+        item->setIcon(0, icons.value(imageOf(layer)));
         SetItemState(item, addParts(*item, layer), false);
         return;
     }
@@ -343,7 +351,7 @@ QTreeWidgetItem* CLayerTreeCtrl::AddCatalog(QTreeWidgetItem* parent, const QStri
         if (holder->child(i)->text(0).compare(name, Qt::CaseInsensitive) == 0)
             return nullptr;
     }
-    auto group = new LayerItem(Catalog, name, GroupImage);
+    auto group = new LayerItem(Catalog, name, icons.value(GroupImage));
     holder->insertChild(0, group);
     SetItemState(group, Qt::Checked, false);
     return group;

@@ -64,4 +64,5 @@ private:
     void applyOrder();
 
     CMapXWnd& map;
+    const QList<QIcon> icons; ///< of the kinds of layers
 };

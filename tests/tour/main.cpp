@@ -99,6 +99,7 @@ void visitEverything(Tour& tour, const QStringList& names)
         visit(mapStoreStops);
         visit(mapEditStops);
         visit(mapStyleStops);
+        visit(mapWindowStops);
         visit(libraryStops);
         tour.app.SwitchUser();
     }

@@ -56,15 +56,16 @@ public:
         leaveGroup();
     }
 
-    /// A list of any length. It is empty when it is read.
+    /// A list of any length. One that is read takes the place of the items there.
     template <typename Item, typename ListItem>
     void List(QLatin1StringView name, std::vector<Item>& items, const ListItem& listItem)
     {
-        enterList(name, items.size());
+        if (!enterList(name, items.size()))
+            return;
+        if (IsReading())
+            items.clear();
         for (size_t i = 0; enterItem(); ++i) {
-            if (i == items.size())
-                items.emplace_back();
-            listItem(items[i]);
+            listItem(IsReading() ? items.emplace_back() : items[i]);
             leaveGroup();
         }
         leaveGroup();
@@ -73,7 +74,8 @@ public:
 protected:
     virtual void enterGroup(QLatin1StringView /*name*/) {}
     virtual void leaveGroup() {}
-    virtual void enterList(QLatin1StringView name, size_t count) = 0;
+    /// False when there is none to be read.
+    virtual bool enterList(QLatin1StringView name, size_t count) = 0;
     /// False after the last one.
     virtual bool enterItem() = 0;
 };

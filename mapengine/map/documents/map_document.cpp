@@ -196,14 +196,18 @@ public:
 private:
     void enterGroup(QLatin1StringView name) override { inside.push_back(childOf(inside.back(), name)); }
     void leaveGroup() override { inside.pop_back(); }
-    void enterList(QLatin1StringView name, size_t) override
+    bool enterList(QLatin1StringView name, size_t) override
     {
-        enterGroup(name);
+        const XmlElement* list = childOf(inside.back(), name);
+        if (!list)
+            return false;
+        inside.push_back(list);
         next = 0;
+        return true;
     }
     bool enterItem() override
     {
-        if (!inside.back() || next == inside.back()->children.size())
+        if (next == inside.back()->children.size())
             return false;
         inside.push_back(&inside.back()->children[next++]);
         return true;

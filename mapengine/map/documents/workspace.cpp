@@ -77,10 +77,11 @@ private:
         writer.write(record.bytes());
     }
 
-    void enterList(QLatin1StringView, size_t count) override
+    bool enterList(QLatin1StringView, size_t count) override
     {
         left = count;
         writer.write(int32_t(count));
+        return true;
     }
     bool enterItem() override { return left-- > 0; }
 
@@ -144,7 +145,11 @@ private:
         ReadStyle(record, style);
     }
 
-    void enterList(QLatin1StringView, size_t) override { left = reader.read<int32_t>(); }
+    bool enterList(QLatin1StringView, size_t) override
+    {
+        left = reader.read<int32_t>();
+        return true;
+    }
     bool enterItem() override { return left > 0 && left-- && reader.ok() && !reader.atEnd(); }
 
     ByteReader& reader;

@@ -99,6 +99,8 @@ Records edited(Kind kind, const Records& before, const std::function<void(QDialo
         break;
     }
     dialog->open();
+    if (!QTest::qWaitForWindowActive(dialog.get()))
+        qWarning("the dialog doesn't get the keys");
     change(*dialog);
     for (QPushButton* button : dialog->findChildren<QPushButton*>()) {
         if (button->text() == u"OK") {
@@ -134,6 +136,7 @@ Field& field(const QDialog& dialog, QStringView text)
 
 void type(QWidget& field, const QString& text)
 {
+    field.setFocus();
     QTest::keyClick(&field, Qt::Key_A, Qt::ControlModifier);
     QTest::keyClicks(&field, text);
 }
@@ -152,7 +155,7 @@ void pickColor(QPushButton& button, const QColor& color)
 void pickStyle(CStylePicker& picker, const QString& name)
 {
     QTest::mouseClick(&picker, Qt::LeftButton);
-    auto list = picker.findChild<QListWidget*>();
+    auto list = QApplication::activePopupWidget()->findChild<QListWidget*>();
     for (int row = 0; row < list->count(); ++row) {
         if (list->item(row)->toolTip() != name)
             continue;
