@@ -178,8 +178,9 @@ QComboBox* pointSizeBox(SYMBOL_STYLE& style)
     if (box->findData(style.PointWidth) < 0)
         box->addItem(QString::number(style.PointWidth), style.PointWidth);
     box->setCurrentIndex(box->findData(style.PointWidth));
-    QObject::connect(box, &QComboBox::activated,
-                     [=, &style](int index) { style.PointWidth = style.PointHeight = box->itemData(index).toInt(); });
+    QObject::connect(box, &QComboBox::activated, [=, &style](int index) {
+        style.PointWidth = style.PointHeight = box->itemData(index).toInt();
+    });
     return box;
 }
 

@@ -24,7 +24,8 @@ QPixmap StyleSample(FeatureType kind, const SYMBOL_STYLE& style, const QSize& si
     fitting.PointWidth = qRound(style.PointWidth * shrink);
     fitting.PointHeight = qRound(style.PointHeight * shrink);
     fitting.LineWidth = std::min(style.LineWidth, float(room) / 2);
-    CGeoLayer::UpdateRender(kind, fitting, render);
+    constexpr int townScale = 20000; // small streets aren't drawn on smaller ones
+    CGeoLayer::UpdateRender(kind, fitting, render, townScale);
 
     const double margin = 4 * ratio;
     const QRectF inside = QRectF({}, pixels).adjusted(margin, margin, -margin, -margin);

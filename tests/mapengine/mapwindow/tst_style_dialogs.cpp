@@ -236,7 +236,8 @@ void StyleDialogsTest::oneFieldChangesOneThing_data()
         "opacity", Kind::Line, [](QDialog& d) { field<QSlider>(d, u"Background").setValue(0); },
         [](Records& r) { r.style.BackColor &= 0xffffff; });
     row(
-        "fill type", Kind::Fill, [](QDialog& d) { pickStyle(field<CStylePicker>(d, u"Fill"), u"公园 Park"_s); },
+        "fill type", Kind::Fill,
+        [](QDialog& d) { pickStyle(field<CStylePicker>(d, u"Fill"), u"公园 Park"_s); },
         [](Records& r) { r.style.FillStyle = 2007; });
     row(
         "fill colour", Kind::Fill,
