@@ -56,7 +56,7 @@ void CMapXWnd::resizeEvent(QResizeEvent* event)
 // Styles
 
 template <typename Dialog>
-static bool update(SYMBOL_STYLE& style, QWidget* parent)
+static bool changeIn(SYMBOL_STYLE& style, QWidget* parent)
 {
     Dialog dialog(style, parent);
     if (dialog.exec() != QDialog::Accepted)
@@ -67,17 +67,17 @@ static bool update(SYMBOL_STYLE& style, QWidget* parent)
 
 bool CMapXWnd::UpdateSymbol(SYMBOL_STYLE& pointStyle)
 {
-    return update<CDlgPointStyle>(pointStyle, this);
+    return changeIn<CDlgPointStyle>(pointStyle, this);
 }
 
 bool CMapXWnd::UpdateLineType(SYMBOL_STYLE& lineStyle)
 {
-    return update<CDlgLineType>(lineStyle, this);
+    return changeIn<CDlgLineType>(lineStyle, this);
 }
 
 bool CMapXWnd::UpdateFillType(SYMBOL_STYLE& fillStyle)
 {
-    return update<CDlgFillType>(fillStyle, this);
+    return changeIn<CDlgFillType>(fillStyle, this);
 }
 
 bool CMapXWnd::UpdateLabelStyle(SYMBOL_STYLE& style, LABEL_INFO& label)
