@@ -2,6 +2,7 @@
 
 #include <QSplitter>
 
+#include "mapengine/map/themes/value_theme.h"
 #include "mapengine/mapwindow/geo_nav_map_ex.h"
 #include "mapengine/mapwindow/layer_tree.h"
 #include "mapengine/mapwindow/map_button.h"
@@ -30,6 +31,8 @@ public:
         });
         connect(&map, &CMapXWnd::viewChanged, &overview,
                 [this] { overview.SetCurMapBound(map.GetViewBox()); });
+        tree.setExpandsOnDoubleClick(false);
+        connect(&tree, &QTreeWidget::itemDoubleClicked, this, &MapWorkshop::changeStyle);
         map.SetWaterPrintString({});
         map.SetMapBkColor(0xffd6dcce);
         overview.SetMapBkColor(0xffd6dcce);
@@ -42,6 +45,32 @@ public:
     CGeoNavMapEx overview{map};
 
 private:
+    /// Opens the style of a layer with features, or of a class of it.
+    void changeStyle(const QTreeWidgetItem* item)
+    {
+        auto* layer = dynamic_cast<CGeoDataLayer*>(tree.GetLayer(item));
+        if (!layer)
+            return;
+        auto* theme = dynamic_cast<CGeoIndValueLayer*>(layer);
+        const QString value = CLayerTreeCtrl::GetValue(item);
+        const bool isClass = theme && CLayerTreeCtrl::GetItemType(item) == CLayerTreeCtrl::Class;
+        SYMBOL_STYLE style = isClass ? theme->GetIndData(value).style : layer->layerStyle;
+        const CGeoDataProvider* data = layer->GetDataProvider();
+        const FeatureType type = data ? data->GetDataType() : FeatureType::None;
+        const bool isPoint = type == FeatureType::Point || type == FeatureType::MultiPoint;
+        const bool isLine = type == FeatureType::PolyLine || type == FeatureType::MultiPolyline;
+        if (!(isPoint  ? map.UpdateSymbol(style)
+              : isLine ? map.UpdateLineType(style)
+                       : map.UpdateFillType(style)))
+            return;
+        if (isClass)
+            theme->SetSymbol(value, style);
+        else
+            layer->layerStyle = style;
+        map.RedrawMap();
+        tree.viewport()->update();
+    }
+
     void addButton(QStringView image, const std::function<void()>& clicked)
     {
         auto button = new CMapButton(image.toString(), &map);
