@@ -5,6 +5,7 @@
 #include "mapengine/map/editing/edit_commands.h"
 #include "mapengine/mapwindow/geo_nav_ctrl.h"
 #include "mapengine/mapwindow/map_text.h"
+#include "mapengine/mapwindow/style_dialogs.h"
 #include "support/base/seam.h"
 #include "support/base/text.h"
 
@@ -50,6 +51,43 @@ void CMapXWnd::resizeEvent(QResizeEvent* event)
     MapWidget::resizeEvent(event);
     placeControl();
     OnMapChanged();
+}
+
+// Styles
+
+template <typename Dialog>
+static bool changeIn(SYMBOL_STYLE& style, QWidget* parent)
+{
+    Dialog dialog(style, parent);
+    if (dialog.exec() != QDialog::Accepted)
+        return false;
+    style = dialog.GetStyle();
+    return true;
+}
+
+bool CMapXWnd::UpdateSymbol(SYMBOL_STYLE& pointStyle)
+{
+    return changeIn<CDlgPointStyle>(pointStyle, this);
+}
+
+bool CMapXWnd::UpdateLineType(SYMBOL_STYLE& lineStyle)
+{
+    return changeIn<CDlgLineType>(lineStyle, this);
+}
+
+bool CMapXWnd::UpdateFillType(SYMBOL_STYLE& fillStyle)
+{
+    return changeIn<CDlgFillType>(fillStyle, this);
+}
+
+bool CMapXWnd::UpdateLabelStyle(SYMBOL_STYLE& style, LABEL_INFO& label)
+{
+    CDlgLabelStyle dialog(style, label, this);
+    if (dialog.exec() != QDialog::Accepted)
+        return false;
+    style = dialog.GetStyle();
+    label = dialog.GetLabel();
+    return true;
 }
 
 // Keys. They act when pressed: the release of the Esc that closes a dialog comes here, too.

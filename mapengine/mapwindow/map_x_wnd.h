@@ -1,6 +1,7 @@
 #pragma once
 
 #include "mapengine/mapwindow/map_widget.h"
+#include "mapengine/render/style_records.h"
 
 class CGeoNavCtrl;
 
@@ -16,6 +17,12 @@ public:
     /// Puts a control over the map that moves it, once: that far from the upper left corner, or from the
     /// upper right one.
     void SetNavCtrl(const QPoint& offset, bool anchorLeft);
+
+    // Each lets somebody change a style in a dialog. False, and the style stays, when it is cancelled.
+    bool UpdateSymbol(SYMBOL_STYLE& pointStyle);
+    bool UpdateLineType(SYMBOL_STYLE& lineStyle);
+    bool UpdateFillType(SYMBOL_STYLE& fillStyle);
+    bool UpdateLabelStyle(SYMBOL_STYLE& style, LABEL_INFO& label);
 
     void OnMapChanged() override;
     void OnLayerOpen(CGeoLayer& layer, const QString& error) override;

@@ -3,9 +3,15 @@
 #include "mapengine/map/core/geo_layer.h"
 #include "mapengine/render/geo_render.h"
 
+static QPixmap pictureOf(CGeoRender& render, double ratio)
+{
+    QPixmap sample = QPixmap::fromImage(render.GetRender()->GetImage().copy());
+    sample.setDevicePixelRatio(ratio);
+    return sample;
+}
+
 QPixmap StyleSample(FeatureType kind, const SYMBOL_STYLE& style, const QSize& size, double ratio)
 {
-    constexpr QRgb paleGround = 0xffe8ece2;
     const QSize pixels = size * ratio;
     CGeoRender render;
     if (!render.CreateRender(pixels.width(), pixels.height()))
@@ -18,7 +24,8 @@ QPixmap StyleSample(FeatureType kind, const SYMBOL_STYLE& style, const QSize& si
     fitting.PointWidth = qRound(style.PointWidth * shrink);
     fitting.PointHeight = qRound(style.PointHeight * shrink);
     fitting.LineWidth = std::min(style.LineWidth, float(room) / 2);
-    CGeoLayer::UpdateRender(kind, fitting, render);
+    constexpr int townScale = 20000; // small streets aren't drawn on smaller ones
+    CGeoLayer::UpdateRender(kind, fitting, render, townScale);
 
     const double margin = 4 * ratio;
     const QRectF inside = QRectF({}, pixels).adjusted(margin, margin, -margin, -margin);
@@ -29,13 +36,31 @@ QPixmap StyleSample(FeatureType kind, const SYMBOL_STYLE& style, const QSize& si
         break;
     case FeatureType::PolyLine:
     case FeatureType::MultiPolyline:
-        render.DrawLine({inside.left(), inside.center().y()}, {inside.right(), inside.center().y()});
+        render.DrawLines(std::array{QPointF(inside.left(), inside.center().y()),
+                                    QPointF(inside.right(), inside.center().y())});
         break;
     default:
         render.FillRect(inside);
         render.DrawRect(inside);
     }
-    QPixmap sample = QPixmap::fromImage(render.GetRender()->GetImage());
-    sample.setDevicePixelRatio(ratio);
-    return sample;
+    return pictureOf(render, ratio);
+}
+
+QPixmap LabelStyleSample(int labelStyle, const QSize& size, double ratio)
+{
+    const auto style = CRenderManager::GetRenderManager().GetLabelStyle(uint32_t(labelStyle), 0);
+    const QSize pixels = size * ratio;
+    CGeoRender render;
+    if (!render.CreateRender(pixels.width(), pixels.height()))
+        return {};
+    render.ClearRender(paleGround);
+    if (style && int(style->id) == labelStyle) {
+        constexpr QRgb orange = 0xffffa500;
+        render.UpdateLabelStyle({.LabelStyle = labelStyle}, {.FontBackColor = orange}, 0);
+        const double half = render.GetStringRect(style->name).width() / 2 + 4 * ratio;
+        // Centred, but the beginning always shows.
+        render.DrawString(std::max(pixels.width() / 2.0, half), pixels.height() / 2.0, style->name,
+                          {.align = AlignCenter});
+    }
+    return pictureOf(render, ratio);
 }

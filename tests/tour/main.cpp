@@ -98,6 +98,7 @@ void visitEverything(Tour& tour, const QStringList& names)
         visit(playbackStops);
         visit(mapStoreStops);
         visit(mapEditStops);
+        visit(mapStyleStops);
         visit(mapWindowStops);
         visit(libraryStops);
         tour.app.SwitchUser();
