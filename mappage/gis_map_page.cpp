@@ -26,6 +26,7 @@ CGisMapPage::CGisMapPage(QWidget* parent) : QWidget(parent)
     };
     connect(&legendButton, &PanelButton::opened, this, &CGisMapPage::placeScaleBar);
     ApplyMapType();
+    ApplyWorkspace();
     options.home = {};
     SetOptions({});
 }
@@ -90,6 +91,11 @@ void CGisMapPage::ApplyMapType()
     else
         map.ShowLevelInBL(map.GetCurLevel(), center);
     emit mapTypeApplied();
+}
+
+void CGisMapPage::ApplyWorkspace()
+{
+    workspace.Show(CTamselApp::GetInstance().GetOptions().workspace);
 }
 
 void CGisMapPage::ReloadTexts()

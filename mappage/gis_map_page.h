@@ -7,6 +7,7 @@
 #include "mappage/map_cutline.h"
 #include "mappage/map_eagle_eye.h"
 #include "mappage/map_search_bar.h"
+#include "mappage/page_workspace.h"
 #include "mappage/panel_button.h"
 #include "support/base/background.h"
 
@@ -24,6 +25,8 @@ public:
     void SetOptions(const GIS_WND_OPTION& newOptions);
     /// Takes up the map type that all pages have.
     void ApplyMapType();
+    /// And the company's own layers.
+    void ApplyWorkspace();
     /// Labels the page anew: every window of it gets QEvent::LanguageChange.
     void ReloadTexts();
 
@@ -56,6 +59,7 @@ private:
 
     CGisSorvan map{this};
     PageTiles tiles{map};
+    PageWorkspace workspace{map};
     GIS_WND_OPTION options;
     int minLevel = 1;
     int maxLevel = 1;

@@ -370,6 +370,12 @@ void CGisSorvan::OnDrawToolDone(PageToolType tool, const std::vector<PointD>& co
     CTamselApp::GetInstance().RedrawPages();
 }
 
+void CGisSorvan::OnLayerOpen(CGeoLayer& layer, const QString& error)
+{
+    if (error.isEmpty() && layer.GetLayerType() != LayerType::Tile)
+        RedrawMap();
+}
+
 /// Between two parts, objects may be removed.
 std::unique_ptr<ILayerPass> CGisSorvan::DrawExternPass(CGeoRender& render)
 {

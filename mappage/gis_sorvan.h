@@ -53,6 +53,7 @@ public:
 protected:
     bool eventFilter(QObject* object, QEvent* event) override;
     void OnDrawToolDone(PageToolType tool, const std::vector<PointD>& corners) override;
+    void OnLayerOpen(CGeoLayer& layer, const QString& error) override;
     std::unique_ptr<ILayerPass> DrawExternPass(CGeoRender& render) override;
     void OnDrawUserGraph(QPainter& painter) override;
 

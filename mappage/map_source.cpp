@@ -21,7 +21,7 @@ struct WebMap
 
 constexpr int google = 0, tianditu = 6, platformsOwn = 7;
 
-const WebMap roadMaps[] = {{CTMSTileProvider::CreateGoogleMap, "GoogleMap", 4, 22},
+const WebMap roadMaps[] = {{[] { return CTMSTileProvider::CreateGoogleMap(); }, "GoogleMap", 4, 22},
                            {CTMSTileProvider::CreateBaiduMap, "BaiduMap", 3, 17},
                            {CTMSTileProvider::CreateAMapStreet, "AMap", 3, 19},
                            {CTMSTileProvider::Create51ditu, "51ditu", 5, 18},

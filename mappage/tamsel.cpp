@@ -39,10 +39,11 @@ void GisSetMapLibOpction(const GIS_LIB_OPTION& options)
     const auto map = [](const GIS_LIB_OPTION& chosen) {
         return std::tuple(chosen.mapType, chosen.language, chosen.serverUrl);
     };
-    if (map(options) == map(before))
-        return;
-    for (CGisMapPage* page : app().pages)
-        page->ApplyMapType();
+    for (CGisMapPage* page : app().pages) {
+        if (map(options) != map(before))
+            page->ApplyMapType();
+        page->ApplyWorkspace();
+    }
 }
 
 void GisSetMap2DType(int mapType, int addressService)
@@ -335,7 +336,7 @@ bool GisSetCurTrackLinePlayedTime(CGisMapPage* page, qint64 time)
 
 bool GisFollowTrackLine(CGisMapPage* page, qint64 time)
 {
-    return page && page->GetMap().player.Seek(time, false);
+    return page && page->GetMap().player.Follow(time);
 }
 
 qint64 GisGetCurTrackLinePlayedTime(CGisMapPage* page)

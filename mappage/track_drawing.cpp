@@ -20,11 +20,21 @@ QRgb onWhite(QRgb color)
     return qRgb(mixed(qRed(color)), mixed(qGreen(color)), mixed(qBlue(color)));
 }
 
-void useLineStyle(CGeoRender& render, outerline_e mode)
+enum LineType
 {
-    constexpr int lineType = 1101, width = 6;
-    render.UpdateLineStyle({.LineStyle = lineType, .LineWidth = float(width * ScreenZoom())});
-    render.SetOutlineMode(mode);
+    Edge = 1100,
+    Line = 1101 ///< with white beside its colour
+};
+
+/// In a colour of its own, or what lies below that.
+void drawLine(const CGeoMap& map, CGeoRender& render, LineType type, const QPolygonF& line, QRgb color = 0)
+{
+    constexpr int width = 6;
+    render.UpdateLineStyle(
+        {.LineStyle = type, .LineWidth = float(width * ScreenZoom()), .FrontColor = color});
+    render.SetOutlineMode(color ? OutlineBody : OutlineCasing);
+    DrawWay(map, render, line);
+    render.SetOutlineMode(OutlineBoth);
 }
 
 /// What the parts of one drawing share.
@@ -151,24 +161,25 @@ std::vector<std::function<void()>> TrackDrawing::GetParts(const CGeoMap& map, CG
             way->whole << pixel;
         }
     });
-    for (size_t slice = 0; slice < slices; ++slice) {
-        parts.push_back([&map, &render, way, slice] {
-            const qsizetype count = way->whole.size(), begin = count * qsizetype(slice) / qsizetype(slices);
-            const qsizetype end = std::min(count, count * qsizetype(slice + 1) / qsizetype(slices) + 1);
-            useLineStyle(render, OutlineCasing);
-            DrawWay(map, render, way->whole.sliced(begin, end - begin));
-            render.SetOutlineMode(OutlineBoth);
-        });
+    // All of the edge is drawn before the white, which has no gaps then.
+    for (const LineType type : {Edge, Line}) {
+        for (size_t slice = 0; slice < slices; ++slice) {
+            parts.push_back([&map, &render, way, slice, type] {
+                const auto placeOf = [count = size_t(way->whole.size())](size_t part) {
+                    return qsizetype(count * part / slices);
+                };
+                const qsizetype begin = placeOf(slice),
+                                end = std::min(way->whole.size(), placeOf(slice + 1) + 1);
+                drawLine(map, render, type, way->whole.sliced(begin, end - begin));
+            });
+        }
     }
     for (size_t slice = 0; slice < slices; ++slice) {
         parts.push_back([&map, &render, way, slice] {
             const size_t count = way->pieces.size();
-            useLineStyle(render, OutlineBody);
             for (size_t i = count * slice / slices; i < count * (slice + 1) / slices; ++i) {
-                render.SetFrontColor(onWhite(way->pieces[i].color));
-                DrawWay(map, render, way->pieces[i].pixels);
+                drawLine(map, render, Line, way->pieces[i].pixels, onWhite(way->pieces[i].color));
             }
-            render.SetOutlineMode(OutlineBoth);
         });
     }
     parts.push_back([&map, &render, &line, extent, way] {

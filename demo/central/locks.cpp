@@ -26,12 +26,13 @@ std::optional<Answer> Locks::command(const QByteArray& command, int vehicle, con
             .element("GUID", fleet.devices()[size_t(vehicle)].channel("400"))
             .raw(lockDetails(fleet, vehicle, 0, QDateTime::currentDateTimeUtc()));
     }
+    constexpr int noRight = 4;
     if (command == "GetELockSet" || command == "SearchELockID")
-        return equipment(vehicle);
-    if (command == "SetELockSet") {
-        lockSets[vehicle] = {values.all("LockFlag"), values.all("LockId")};
-        return Answer();
-    }
+        return demo::rightsOf(account) & Right::SeeSettings ? equipment(vehicle, command == "SearchELockID")
+                                                            : Answer::refusal(noRight);
+    if (command == "SetELockSet")
+        return demo::rightsOf(account) & Right::ChangeSettings ? equip(vehicle, values)
+                                                               : Answer::refusal(noRight);
     return {};
 }
 
@@ -65,19 +66,41 @@ Answer Locks::release(const QStringList& vehicles, const Account& account)
     return result;
 }
 
-Answer Locks::equipment(int vehicle) const
+/// A controller also finds locks that are at no place yet.
+Answer Locks::equipment(int vehicle, bool found) const
 {
-    const auto [flags, ids] = lockSets.value(
-        vehicle, {{u"1"_s, u"1"_s, u"1"_s, u"1"_s}, {u"A10001"_s, u"A10002"_s, u"A10003"_s, u"A10004"_s}});
+    const QStringList delivered{u"A10001"_s, u"A10002"_s, u"A10003"_s, u"A10004"_s};
+    std::array<Place, 12> places;
+    for (int i = 0; i < delivered.size(); ++i)
+        places[size_t(i)] = {true, delivered[i]};
+    places = equipped.value(vehicle, places);
+    if (found) {
+        for (int spare = 0; spare < 2; ++spare)
+            places[places.size() - 1 - size_t(spare)] = {true, u"B2000%1"_s.arg(spare + 1)};
+    }
     XmlText set;
     set.raw("<CH Num=\"12\">");
-    for (int i = 0; i < 12; ++i) {
+    for (size_t i = 0; i < places.size(); ++i) {
         set.raw("<videoId Id=\"" + QByteArray::number(i) + "\">")
-            .element("LockFlag", flags.value(i, u"0"_s))
-            .element("LockId", ids.value(i))
+            .element("LockFlag", places[i].isUsed)
+            .element("LockId", places[i].id)
             .close("videoId");
     }
     return set.close("CH");
+}
+
+Answer Locks::equip(int vehicle, const Values& values)
+{
+    const QStringList numbers = values.all("Id"), flags = values.all("LockFlag"), ids = values.all("LockId");
+    std::array<Place, 12> places;
+    for (qsizetype i = 0; i < numbers.size(); ++i) {
+        const int number = numbers[i].toInt();
+        if (number < 0 || number >= int(places.size()))
+            return Answer::refusal(1);
+        places[size_t(number)] = {flags.value(i) == "1"_L1, ids.value(i)};
+    }
+    equipped[vehicle] = places;
+    return {};
 }
 
 } // namespace demo

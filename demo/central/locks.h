@@ -38,11 +38,19 @@ private:
     };
     bool has(int vehicle, Habit habit) const { return tankers && vehicle == int(habit); }
     Answer set(int vehicle, const QString& chosen, bool sealed, const Account& account);
-    Answer equipment(int vehicle) const;
+    /// Where its locks are, or which its controller finds.
+    Answer equipment(int vehicle, bool found) const;
+    Answer equip(int vehicle, const Values& values);
+
+    struct Place
+    {
+        bool isUsed = false;
+        QString id;
+    };
 
     Fleet& fleet;
     const bool tankers;
-    QHash<int, std::pair<QStringList, QStringList>> lockSets; ///< by vehicle: in use, and their ids
+    QHash<int, std::array<Place, 12>> equipped; ///< vehicles whose locks somebody has set
 };
 
 } // namespace demo

@@ -13,11 +13,11 @@ namespace demo {
 /// Positions are metres east and north of the town's centre, in the spherical Mercator plane that all web
 /// maps share: straight lines stay straight, and far away only the scale is not true any more.
 namespace Plane {
-QPointF fromDegrees(double lng, double lat);
+DEMO_EXPORT QPointF fromDegrees(double lng, double lat);
 DEMO_EXPORT QPointF toDegrees(QPointF position);
 /// The projection's own metres, and how many of them are one metre here.
 QPointF fromMercator(QPointF mercator);
-QPointF toMercator(QPointF position);
+DEMO_EXPORT QPointF toMercator(QPointF position);
 extern const double mercatorMetres;
 } // namespace Plane
 
@@ -120,6 +120,6 @@ void buildCountry(Town& town);
 /// A smooth line through points, with one every few metres.
 QPolygonF curve(const QPolygonF& points, double step);
 /// From the plan of straight avenues, in metres east and north of the centre, to where they really run.
-QPointF bent(double east, double north);
+DEMO_EXPORT QPointF bent(double east, double north);
 
 } // namespace demo

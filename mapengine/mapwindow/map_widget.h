@@ -32,6 +32,7 @@ protected:
     void mouseDoubleClickEvent(QMouseEvent* event) override;
     void wheelEvent(QWheelEvent* event) override;
     void timerEvent(QTimerEvent* event) override;
+    bool MovePointer(const QPoint& pixel) override;
 
 private:
     void RepaintMap(const QRect& area) override;
@@ -39,7 +40,6 @@ private:
     void StopMapTimer(int id) override;
     void SetMapCursor(const QCursor& cursor) override { setCursor(cursor); }
     void CaptureMouse(bool on) override;
-    bool MovePointer(const QPoint& pixel) override;
     void UseResolution() override;
 
     void fitScreen();

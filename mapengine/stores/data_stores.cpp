@@ -3,6 +3,7 @@
 #include "mapengine/stores/engine/store_provider.h"
 #include "mapengine/stores/odbc/oracle_dialect.h"
 #include "mapengine/stores/odbc/sqlserver_dialect.h"
+#include "mapengine/stores/ogr/gdal_raster.h"
 #include "mapengine/stores/ogr/ogr_dataset.h"
 #include "mapengine/stores/postgis/postgis_dialect.h"
 #include "mapengine/stores/sql/sql_dataset.h"
@@ -52,7 +53,7 @@ std::shared_ptr<const SqlDialect> dialectFor(const QString& path)
 QString datasetIn(const QString& path, const QString& name)
 {
     for (const QStringView ending : {u".db", u".ssd", u".ssa", u".ssn"}) {
-        if (path.endsWith(ending, Qt::CaseInsensitive))
+        if (path.endsWith(ending, Qt::CaseInsensitive) && !ConnectionText::IsOne(path))
             return u"maindata"_s;
     }
     return name;
@@ -116,6 +117,8 @@ public:
                     throw StoreError{u"\"%1\" cannot be the name of a field"_s.arg(field.name)};
             }
             const auto dialect = dialectFor(path);
+            if (dialect && dialect->IsReadOnly())
+                throw StoreError{u"this kind of dataset is only read"_s};
             if (dialect && !IsPlainName(dataset))
                 throw StoreError{u"\"%1\" cannot be the name of a dataset"_s.arg(dataset)};
             if (!dialect)
@@ -138,6 +141,17 @@ public:
             const QString only = datasetIn(path, dialect ? QString() : u"maindata"_s);
             return only.isEmpty() ? dialect->GetTables(*dialect->Connect()) : QStringList(only);
         });
+    }
+
+    std::shared_ptr<CRasterDataProvider> OpenRaster(const QString& path, QString& error) override
+    {
+        return attempt(error, [&] { return OpenGdalRaster(path); });
+    }
+
+    std::shared_ptr<CRasterDataProvider> CreateRaster(const QString& path, const QSize& size, int bands,
+                                                      CRasterDataProvider::Type type, QString& error) override
+    {
+        return attempt(error, [&] { return CreateGdalRaster(path, size, bands, type); });
     }
 
 private:

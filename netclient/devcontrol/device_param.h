@@ -74,7 +74,7 @@ KESTRILO_EXPORT KestriloResult SetPTZParam(LibInstance& instance, const VideoReq
 struct MaintainSet
 {
     quint8 automaintain = 0;
-    quint8 maintainperiod1 = 0;   ///< 0 none, 1 weekly, 2 monthly
+    quint8 maintainperiod1 = 0;   ///< 0 daily, 1 weekly, 2 monthly
     quint8 maintainperiod2 = 0;   ///< weekly: the day, 0 to 6; monthly: the day of the month + 6
     std::array<quint8, 4> time{}; ///< hour and minute, then two that belong to the device
 

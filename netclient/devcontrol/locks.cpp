@@ -1,6 +1,6 @@
 #include "netclient/devcontrol/locks.h"
 
-#include "netclient/session/device_command.h"
+#include "netclient/devcontrol/parameter_request.h"
 #include "netclient/session/push_reader.h"
 #include "support/base/time.h"
 
@@ -27,9 +27,9 @@ QueryText device(const VideoRequest& vehicle)
 
 Answer<ELockSet> queryLockSet(LibInstance& instance, const VideoRequest& vehicle, QByteArrayView command)
 {
-    const Answer<XmlElement> answer = SendDeviceCommand(instance, vehicle, command, device(vehicle));
+    const Answer<XmlElement> answer = askInTurn(instance, vehicle, command, device(vehicle));
     const XmlElement* channel = answer ? answer->find(u"CH") : nullptr;
-    if (!channel || verdict(*answer) != KestriloResult::Ok)
+    if (!channel)
         return KestriloResult::Failed;
     ELockSet locks;
     size_t count = 0;
@@ -96,5 +96,6 @@ KestriloResult SetElectronicLockID(LibInstance& instance, const VideoRequest& ve
         element.add(u"LockFlag"_s, lock.LockFlag ? u"1"_s : u"0"_s);
         element.add(u"LockId"_s, lock.LockId);
     }
-    return PostDeviceCommand(instance, vehicle, "SetELockSet", document);
+    return inTurn(instance, vehicle,
+                  [&] { return PostDeviceCommand(instance, vehicle, "SetELockSet", document); });
 }

@@ -7,6 +7,7 @@
 #include <variant>
 
 #include "netclient/devcontrol/parameter_values.h"
+#include "support/base/number.h"
 #include "support/base/xml.h"
 
 /// Settings in the messages of devices. Every family is a table of elements and of the members that hold
@@ -65,7 +66,7 @@ QString valueText(const std::array<Bits, count>& values)
 
 inline bool readValue(const QString& text, double& value, NumberRule)
 {
-    value = std::strtod(text.toLatin1(), nullptr);
+    value = readNumber(text);
     return true;
 }
 inline QString valueText(double value)

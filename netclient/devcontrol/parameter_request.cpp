@@ -46,7 +46,8 @@ int channelMask(const std::vector<int>& channels)
 bool isRefusal(const XmlElement& answer)
 {
     const XmlElement* result = answer.find(u"result");
-    return result && result->attribute(u"code") != "0"_L1;
+    const QString code = result ? result->attribute(u"code") : QString();
+    return !code.isEmpty() && code != "0"_L1;
 }
 
 Answer<XmlElement> askInTurn(LibInstance& instance, const VideoRequest& device, QByteArrayView command,

@@ -1,6 +1,6 @@
 #include "netclient/devcontrol/upgrade.h"
 
-#include "netclient/session/device_command.h"
+#include "netclient/devcontrol/parameter_request.h"
 
 using namespace Qt::StringLiterals;
 
@@ -11,11 +11,9 @@ Answer<std::vector<QString>> askTexts(LibInstance& instance, const VideoRequest&
                                       std::initializer_list<QStringView> names)
 {
     constexpr qsizetype longest = 31;
-    const Answer<XmlElement> answer = AskDevice(instance, device, command, values);
+    const Answer<XmlElement> answer = askInTurn(instance, device, command, values);
     if (!answer)
         return answer.result;
-    if (answer->find(u"result") && verdict(*answer) != KestriloResult::Ok)
-        return KestriloResult::Failed;
     std::vector<QString> texts;
     for (const QStringView name : names) {
         const XmlElement* element = answer->find(name);
@@ -55,7 +53,8 @@ KestriloResult SetPuUpgrade(LibInstance& instance, const VideoRequest& device, c
     XmlElement document = deviceDocument(instance, device, "PUUpgrade");
     document.add(u"DomainID"_s, device.DomainID);
     document.add(u"FilePath"_s, filePath);
-    const Answer<XmlElement> answer = PostToDevice(instance, device, "PUUpgrade", document);
+    const Answer<XmlElement> answer =
+        inTurn(instance, device, [&] { return PostToDevice(instance, device, "PUUpgrade", document); });
     if (!answer)
         return answer.result;
     const XmlElement* result = answer->find(u"result");

@@ -18,12 +18,12 @@ CChannelCopyDlg::CChannelCopyDlg(const QStringList& names, int current, QWidget*
       group(new QGroupBox),
       all(new QCheckBox(LoadText(1171)))
 {
-    constexpr int columns = 2, longestName = 40;
+    constexpr int columns = 2, widestName = 260;
     setWindowTitle(LoadText(880));
     auto grid = new QGridLayout(group);
     const int rows = (count + columns - 1) / columns;
     for (int i = 0; i < count; ++i) {
-        const QString name = shortened(names[i], longestName);
+        const QString name = fontMetrics().elidedText(names[i], Qt::ElideMiddle, widestName);
         auto box = new QCheckBox(QString(name).replace(u'&', QStringLiteral("&&")));
         if (name != names[i])
             box->setToolTip(names[i]);

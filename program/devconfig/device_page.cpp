@@ -82,15 +82,20 @@ void DevicePage::readFailed(const QString& why)
     enter(State::ReadFailed);
 }
 
+bool DevicePage::mayChange() const
+{
+    return writes && holdsValues() && current.may(DeviceRight::ChangeSetUp);
+}
+
 bool DevicePage::canSet() const
 {
-    return writes && holdsValues() && state != State::Writing && current.may(DeviceRight::ChangeSetUp);
+    return mayChange() && state != State::Writing;
 }
 
 bool DevicePage::save()
 {
     takeValues();
-    if (!canSet() || !check()) {
+    if (!mayChange() || !check()) {
         if (holdsValues())
             enter(State::WriteFailed);
         return false;
@@ -122,12 +127,12 @@ void DevicePage::setEnded(const VideoRequest& to, int number, KestriloResult res
 bool DevicePage::mayClose()
 {
     takeValues();
-    if (!reads || !canSet() || !isChanged())
+    if (!reads || !mayChange() || !isChanged())
         return true;
     const bool wanted =
         showMessage(LoadText(2050).arg(LoadText(name)), LoadText(1209), MessageKind::Question);
     // The session may have ended during the question, and nothing is left to be sent.
-    return !wanted || !canSet() || save();
+    return !wanted || !mayChange() || save();
 }
 
 void DevicePage::ReloadTexts()

@@ -101,6 +101,8 @@ protected:
 
 private:
     bool holdsValues() const { return state >= State::Ready; }
+    /// Even while earlier settings are still on their way.
+    bool mayChange() const;
     void enter(State next);
     void readFailed(const QString& why);
     void setEnded(const VideoRequest& to, int number, KestriloResult result);

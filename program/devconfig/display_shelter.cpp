@@ -7,6 +7,12 @@
 namespace {
 /// Covers count in this picture, whatever size the camera's has.
 constexpr QSize space(704, 576);
+
+/// Devices may switch on covers without a size, which hide nothing.
+bool isUsed(const CoverArea& area)
+{
+    return area.CoverSwitch != 0 && area.w > 0 && area.h > 0;
+}
 } // namespace
 
 COverlayStatic::COverlayStatic(CDunmarrowApp& app) : MarkedPicture(app)
@@ -44,7 +50,7 @@ QRect COverlayStatic::placeOf(const CoverArea& area, const QRect& picture)
 /// In the place of the first that is not in use.
 void COverlayStatic::add(const QRect& place)
 {
-    const auto free = std::ranges::find(all, 0, &CoverArea::CoverSwitch);
+    const auto free = std::ranges::find_if_not(all, isUsed);
     const QRect whole = picture();
     const QRect inside = place & whole;
     if (free == all.end() || inside.isEmpty())
@@ -61,10 +67,10 @@ void COverlayStatic::mousePressEvent(QMouseEvent* event)
         return;
     const QPoint point = event->position().toPoint();
     for (size_t i = 0; i < all.size(); ++i) {
-        if (all[i].CoverSwitch && placeOf(all[i], picture()).contains(point))
+        if (isUsed(all[i]) && placeOf(all[i], picture()).contains(point))
             selected[i] = !selected[i];
     }
-    const bool isFull = std::ranges::all_of(all, [](const CoverArea& area) { return area.CoverSwitch != 0; });
+    const bool isFull = std::ranges::all_of(all, isUsed);
     start = isFull || !picture().contains(point) ? std::nullopt : std::optional(point);
     band = {};
     update();
@@ -97,7 +103,7 @@ void COverlayStatic::drawMarks(QPainter& painter, const QRect& picture)
     QColor fill(Theme::alarm);
     fill.setAlpha(100);
     for (size_t i = 0; i < all.size(); ++i) {
-        if (!all[i].CoverSwitch)
+        if (!isUsed(all[i]))
             continue;
         const QRect place = placeOf(all[i], picture);
         painter.fillRect(place, fill);
@@ -122,6 +128,7 @@ CDisplayShelter::CDisplayShelter(CDunmarrowApp& app)
     connect(clear, &QPushButton::clicked, covers, &COverlayStatic::removeSelected);
     form.addRow(0, covers);
     covers->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Expanding);
+    static_cast<QBoxLayout*>(layout())->setStretchFactor(&form, 1);
     form.addValue([this] { covers->setAreas(shownItem().areas); },
                   [this] { shownItem().areas = covers->areas(); });
     copyToo(&Camera::areas);

@@ -1,5 +1,6 @@
 #include "program/devconfig/item_page.h"
 
+#include <QAbstractItemView>
 #include <QComboBox>
 #include <QPushButton>
 
@@ -7,6 +8,8 @@
 
 ItemChoice::ItemChoice(ValueForm& form, quint32 label, quint32 copyText) : box(new QComboBox)
 {
+    box->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon); // names may be long
+    box->view()->setTextElideMode(Qt::ElideMiddle);
     form.addRow(label, box);
     connect(box, &QComboBox::activated, this, [this](int index) {
         if (index != shown)
@@ -31,6 +34,7 @@ void ItemChoice::setIndex(int index)
 {
     shown = index;
     box->setCurrentIndex(index);
+    box->setToolTip(box->currentText());
 }
 
 void ItemChoice::askWhereTo()

@@ -12,7 +12,7 @@ void MarkedPicture::showCamera(const VideoRequest& next)
     camera = next;
     if (isVisible() && channel().GUID != camera.GUID)
         play();
-    update();
+    reloadTexts();
 }
 
 void MarkedPicture::play()

@@ -32,8 +32,12 @@ void CPageRemoteParam::addPage(quint32 group, DevicePage* page)
 
 void CPageRemoteParam::OpenDevice(const VideoRequest& device)
 {
-    if (isVisible() && !mayLeave())
-        return present();
+    if (isVisible()) {
+        if (!mayLeave())
+            return present();
+        if (!isVisible())
+            return; // the session ended during the question
+    }
     leave();
     this->device = device;
     for (SettingsPage* page : pages())

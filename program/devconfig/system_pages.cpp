@@ -2,7 +2,6 @@
 
 #include <QCheckBox>
 #include <QComboBox>
-#include <QTimeEdit>
 
 #include "program/controls/texts.h"
 #include "program/devconfig/alarm_rows.h"
@@ -26,9 +25,8 @@ CSystemInfo::CSystemInfo(CDunmarrowApp& app) : ParamPage(app, 759, GetSystemBase
 CAdvancedDefault::CAdvancedDefault(CDunmarrowApp& app) : ParamPage(app, 762, {}, SetDefaultParam)
 {
     using Flags = DefaultSetFlags;
-    auto all = new QCheckBox;
-    form.addRow(0, all);
-    form.setTextOf(all, 1006);
+    static constexpr Flags everything{true, true, true, true, true, true, true};
+    QCheckBox* all = form.addCheck(1006, {[this] { return values == everything; }, [](qint64) {}});
     const std::pair<quint32, bool Flags::*> groups[] = {
         {1017, &Flags::DisplaySet_flag}, {1018, &Flags::RecordSet_flag}, {1019, &Flags::NetworkSet_flag},
         {1020, &Flags::AlarmSet_flag},   {1021, &Flags::DeviceSet_flag}, {1022, &Flags::SystemSet_flag},
@@ -104,16 +102,11 @@ CAdvancedMainTain::CAdvancedMainTain(CDunmarrowApp& app)
     period = form.addChoice(1208, {1008, 1009, 1007}, param(&MaintainSet::maintainperiod1));
     day = form.addList(
         910, [this] { return days(); }, param(&MaintainSet::maintainperiod2));
-    auto time = new QTimeEdit;
-    time->setDisplayFormat(u"HH:mm"_s);
-    form.addRow(397, time);
-    form.addValue([this, time] { time->setTime(QTime(values.time[0], values.time[1])); },
-                  [this, time] {
-                      if (time->time() == QTime(values.time[0], values.time[1]))
-                          return;
-                      values.time[0] = quint8(time->time().hour());
-                      values.time[1] = quint8(time->time().minute());
-                  });
+    form.addTime(397, {[this] { return QTime(values.time[0], values.time[1]); },
+                       [this](const QTime& time) {
+                           values.time[0] = quint8(time.hour());
+                           values.time[1] = quint8(time.minute());
+                       }});
     connect(period, &QComboBox::currentIndexChanged, this, [this] {
         form.relist(day);
         valuesShown();

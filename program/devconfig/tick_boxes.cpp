@@ -27,8 +27,9 @@ TickBoxes::TickBoxes(ValueForm& form, quint32 allText) : grid(new QGridLayout(th
     });
 }
 
-void TickBoxes::setNumbers(const std::vector<int>& numbers, const QString& prefix)
+void TickBoxes::setNumbers(std::vector<int> numbers, const QString& prefix)
 {
+    std::erase_if(numbers, [](int number) { return number < 1 || number > 32; });
     if (std::ranges::equal(boxes, numbers, {}, &std::pair<int, QCheckBox*>::first)) {
         for (const auto& [number, box] : boxes)
             box->setText(prefix + QString::number(number));

@@ -13,8 +13,8 @@ public:
     /// With a text, there is one more box that ticks all others.
     explicit TickBoxes(ValueForm& form, quint32 allText = 0);
 
-    /// Numbers from 1 to 32; each stands behind the prefix.
-    void setNumbers(const std::vector<int>& numbers, const QString& prefix);
+    /// Each stands behind the prefix. Only 1 to 32 get a box.
+    void setNumbers(std::vector<int> numbers, const QString& prefix);
 
     /// Bit n - 1 stands for number n. Those without a box stay as they were set.
     quint32 ticked() const;

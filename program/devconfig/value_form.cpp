@@ -6,6 +6,7 @@
 #include <QGroupBox>
 #include <QLabel>
 #include <QSignalBlocker>
+#include <QTimeEdit>
 
 #include "program/controls/num_edit.h"
 #include "program/controls/texts.h"
@@ -222,6 +223,18 @@ CNumEdit* ValueForm::addNumber(quint32 name, const Place<qint64>& value)
                 edit->setText(QString::number(value.get()));
             return edit->text().toLongLong();
         });
+    addValue(show, take);
+    return edit;
+}
+
+QTimeEdit* ValueForm::addTime(quint32 name, const Place<QTime>& value)
+{
+    auto edit = new QTimeEdit;
+    edit->setDisplayFormat(u"HH:mm"_s);
+    addRow(name, edit);
+    const auto [show, take] = changes(
+        value, [edit](const QTime& time) { edit->setTime(time.isValid() ? time : QTime(0, 0)); },
+        [edit] { return edit->time(); });
     addValue(show, take);
     return edit;
 }

@@ -5,6 +5,7 @@
 #include <type_traits>
 #include <vector>
 
+#include <QTime>
 #include <QWidget>
 
 class CNumEdit;
@@ -14,6 +15,7 @@ class QGridLayout;
 class QHBoxLayout;
 class QLabel;
 class QLineEdit;
+class QTimeEdit;
 class QVBoxLayout;
 
 /// The texts of a list, made anew in each language: texts by their numbers, or what a function returns.
@@ -77,6 +79,8 @@ public:
     /// The longest that can be typed counts in bytes of the platform's code page.
     CNumEdit* addText(quint32 name, int longest, const Place<QString>& value);
     CNumEdit* addNumber(quint32 name, const Place<qint64>& value);
+    /// Hours and minutes.
+    QTimeEdit* addTime(quint32 name, const Place<QTime>& value);
     /// Words that cannot be changed.
     QLabel* addWords(quint32 name, const std::function<QString()>& words);
     /// Any control, which the page itself fills and reads. Without a name it takes the whole width; a broad

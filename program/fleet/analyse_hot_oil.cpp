@@ -139,7 +139,7 @@ void CAnalyseHotOil::start()
 {
     const auto device = vehicle->device();
     if (!device && !vehicle->isAll())
-        return;
+        return tell(Theme::Look::Error, LoadText(1573));
     clear();
     asked = device ? device->PUName : QString();
     constexpr int vehicleAlarm = 4, fuelTheft = 14, subtypes = 32;
@@ -155,28 +155,27 @@ void CAnalyseHotOil::start()
         [this](const std::vector<AlarmEventLogRow>& more) {
             for (const AlarmEventLogRow& row : more) {
                 if (const auto alarm = hotOilAlarm(row))
-                    alarms[row.PUID].push_back(*alarm);
+                    alarms[row.PUID.device()].push_back(*alarm);
             }
         },
-        [this](bool complete) {
+        [this, metres = numberIn(range, ranges), least = numberIn(leastCount, counts)](bool complete) {
             isIncomplete = !complete;
-            findSpots();
+            findSpots(metres, least);
         });
 }
 
 /// In the background: a year of a large fleet takes a while.
-void CAnalyseHotOil::findSpots()
+void CAnalyseHotOil::findSpots(double metres, int least)
 {
     grouping.start(
-        [alarms = std::exchange(alarms, {}), &devices = app.devices, metres = numberIn(range, ranges),
-         least = numberIn(leastCount, counts)] {
+        [alarms = std::exchange(alarms, {}), &devices = app.devices, metres, least] {
             std::vector<Spot> found;
-            for (const auto& [id, ofVehicle] : alarms) {
-                const auto node = devices.GetDeviceNode(id);
-                if (!node)
-                    continue; // gone since
-                for (const HotOilSpot& spot : findHotSpots(ofVehicle, metres, least))
-                    found.push_back({node->device.PUName, spot});
+            for (const VideoRequest& device : devices.GetVideoRequests()) {
+                const auto ofVehicle = alarms.find(device.PUID.device());
+                if (ofVehicle == alarms.end())
+                    continue;
+                for (const HotOilSpot& spot : findHotSpots(ofVehicle->second, metres, least))
+                    found.push_back({device.PUName, spot});
             }
             return found;
         },
@@ -187,7 +186,7 @@ void CAnalyseHotOil::findSpots()
                 places.push_back({{}, spot.place.first.lng, spot.place.first.lat, true});
             addresses.add(places);
             listSpots();
-            emptyNote->setTexts(LoadText(1847), {});
+            emptyNote->setTexts(LoadText(isIncomplete ? 1570 : 1847), {});
             if (spots.empty())
                 setRunning(false);
             addresses.start();
@@ -242,6 +241,13 @@ void CAnalyseHotOil::exportRows()
                       asked.isEmpty() ? fillText(u"%s_%s"_s, {title, day})
                                       : fillText(u"%s_%s_%s"_s, {title, asked, day}),
                       LoadText(414));
+}
+
+void CAnalyseHotOil::showEvent(QShowEvent* event)
+{
+    if (!event->spontaneous())
+        span->reset(); // to end now
+    CCuDialog::showEvent(event);
 }
 
 void CAnalyseHotOil::closeEvent(QCloseEvent* event)

@@ -28,6 +28,7 @@ public:
     void ResetContent() override { close(); }
 
 protected:
+    void showEvent(QShowEvent* event) override;
     void closeEvent(QCloseEvent* event) override;
 
 private:
@@ -38,7 +39,7 @@ private:
     };
     void start();
     void stop();
-    void findSpots();
+    void findSpots(double metres, int least);
     void listSpots();
     void setRunning(bool next);
     void tell(Theme::Look look, const QString& text);

@@ -1,12 +1,12 @@
 #include "program/live/device_tree_ctrl.h"
 
 #include <QContextMenuEvent>
-#include <QLabel>
 #include <QMenu>
 #include <QPainter>
 
 #include "netclient/devcontrol/device_control.h"
 #include "netclient/services/recordings.h"
+#include "program/controls/foot_note.h"
 #include "program/controls/texts.h"
 #include "program/controls/theme.h"
 #include "program/state/helpers.h"
@@ -52,19 +52,14 @@ bool takeSnapshots(LibInstance& library, const std::vector<VideoRequest>& channe
 } // namespace
 
 CDeviceTreeCtrl::CDeviceTreeCtrl(CDunmarrowApp& app)
-    : DeviceTreeView(app), loading(new QLabel(this)), talk(app)
+    : DeviceTreeView(app), loading(new FootNote(this)), talk(app)
 {
-    loading->setAutoFillBackground(true);
-    loading->setPalette(QColor(Theme::well));
-    loading->setContentsMargins(8, 4, 8, 4);
-    loading->setWordWrap(true);
-    tellLoading({});
-    connect(&app.deviceTree, &DeviceTree::began, this, [this] { tellLoading(LoadText(1424)); });
-    connect(&app.deviceTree, &DeviceTree::loaded, this, [this] { tellLoading({}); });
+    connect(&app.deviceTree, &DeviceTree::began, this, [this] { loading->tell(LoadText(1424)); });
+    connect(&app.deviceTree, &DeviceTree::loaded, this, [this] { loading->tell({}); });
     connect(&app.deviceTree, &DeviceTree::failed, this, [this](KestriloResult result) {
-        tellLoading(GetErrorText(quint32(result), this->app.edition().ErrorReport));
+        loading->tell(GetErrorText(quint32(result), this->app.edition().ErrorReport));
     });
-    connect(&app.events, &EventDispatcher::connectionLost, this, [this] { tellLoading({}); });
+    connect(&app.events, &EventDispatcher::connectionLost, this, [this] { loading->tell({}); });
     connect(&model, &DeviceModel::vehiclesChecked, this,
             [this](const std::vector<DeviceId>& vehicles, bool checked) {
                 checkedByClick = checked;
@@ -84,7 +79,7 @@ void CDeviceTreeCtrl::ResetContent()
     switching.clear();
     followed = tracked = {};
     DeviceTreeView::ResetContent();
-    tellLoading({});
+    loading->tell({});
 }
 
 void CDeviceTreeCtrl::Open(const QModelIndex& index)
@@ -94,21 +89,6 @@ void CDeviceTreeCtrl::Open(const QModelIndex& index)
 }
 
 // --- The tree is loaded anew ---
-
-/// The first time, the empty tree says it.
-void CDeviceTreeCtrl::tellLoading(const QString& text)
-{
-    loading->setText(text);
-    loading->setVisible(!text.isEmpty() && model.rowCount() > 0);
-    const int height = loading->heightForWidth(width());
-    loading->setGeometry(0, this->height() - height, width(), height);
-}
-
-void CDeviceTreeCtrl::resizeEvent(QResizeEvent* event)
-{
-    DeviceTreeView::resizeEvent(event);
-    tellLoading(loading->text());
-}
 
 void CDeviceTreeCtrl::restorePlace()
 {

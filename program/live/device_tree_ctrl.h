@@ -5,7 +5,7 @@
 #include "program/live/talk_back.h"
 #include "program/views/device_tree_view.h"
 
-class QLabel;
+class FootNote;
 class QMenu;
 
 /// The device tree of the live page. From here the operator opens video, talks to drivers and has snapshots
@@ -49,7 +49,6 @@ signals:
     void snapshotTaken(const QString& device, bool success);
 
 protected:
-    void resizeEvent(QResizeEvent* event) override;
     void drawRow(QPainter* painter, const QStyleOptionViewItem& option,
                  const QModelIndex& index) const override;
     void contextMenuEvent(QContextMenuEvent* event) override;
@@ -70,9 +69,7 @@ private:
     void FollowVehicle(DeviceId vehicle, bool follow);
     void TrackVehicle(DeviceId vehicle, bool track);
 
-    void tellLoading(const QString& text);
-
-    QLabel* loading; ///< over the last row: how it goes while the tree is loaded anew
+    FootNote* loading; ///< how it goes while the tree is loaded anew
     TalkBack talk;
     std::list<BackgroundRequest> snapshots;
     std::list<BackgroundRequest> switching; ///< outputs

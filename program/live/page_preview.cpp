@@ -200,6 +200,7 @@ void CPagePreview::OnShowPage(bool shown)
     windows->closeAll();
     if (stationTable)
         stationTable->close();
+    leftPane->stationTree().CloseList();
 }
 
 void CPagePreview::ClosePage()

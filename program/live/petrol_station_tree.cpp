@@ -32,6 +32,12 @@ TreeSearch::Tree CPetrolStationTree::searched()
                 }};
 }
 
+void CPetrolStationTree::CloseList()
+{
+    if (dialog)
+        dialog->close();
+}
+
 void CPetrolStationTree::onClicked(const QModelIndex& index, bool twice)
 {
     if (const StationNode* node = model.node(index); node && node->kind == StationNodeKind::Station)

@@ -15,6 +15,8 @@ public:
 
     /// For a search above it.
     TreeSearch::Tree searched();
+    /// Closes the window that lists the stations.
+    void CloseList();
 
 signals:
     /// The map is to show a station; at its own level, or at the present one.

@@ -26,6 +26,7 @@ CVehicleRoutingTable::CVehicleRoutingTable(CDunmarrowApp& app, QWidget* parent)
       app(app),
       positionLabel(new QLabel),
       positionText(new QLineEdit),
+      assignment(new QWidget),
       modeGroup(new QGroupBox),
       treeGroup(new QGroupBox),
       tree(new StationTreeView(app, true)),
@@ -38,6 +39,7 @@ CVehicleRoutingTable::CVehicleRoutingTable(CDunmarrowApp& app, QWidget* parent)
 {
     resize(980, 620);
     positionText->setReadOnly(true);
+    positionText->setFocusPolicy(Qt::ClickFocus); // else it opens marked, and scrolled to its end
     auto top = new QHBoxLayout;
     top->addWidget(positionLabel);
     top->addWidget(positionText, 1);
@@ -64,14 +66,18 @@ CVehicleRoutingTable::CVehicleRoutingTable(CDunmarrowApp& app, QWidget* parent)
     middle->addLayout(arrows);
     middle->addWidget(listGroup, 4);
 
+    auto parts = new QVBoxLayout(assignment);
+    parts->setContentsMargins(0, 0, 0, 0);
+    parts->addWidget(modeGroup);
+    parts->addLayout(middle, 1);
+
     auto bottom = new QHBoxLayout;
     bottom->addWidget(status, 1);
     bottom->addWidget(applyButton);
     Theme::setLook(applyButton, Theme::Look::MainButton);
     auto layout = new QVBoxLayout(this);
     layout->addLayout(top);
-    layout->addWidget(modeGroup);
-    layout->addLayout(middle, 1);
+    layout->addWidget(assignment, 1);
     layout->addLayout(bottom);
 
     connect(assignButton, &QPushButton::clicked, this, &CVehicleRoutingTable::assignChecked);
@@ -102,18 +108,20 @@ void CVehicleRoutingTable::SetVehicle(const VideoRequest& next, const QString& p
     vehicle = next;
     positionText->setText(position);
     positionText->setCursorPosition(0);
-    status->clear();
     ReloadTexts();
     present();
     LoadAssignment();
 }
 
-/// What the vehicle before had is nothing to this one, which can be changed once its own stations are known.
+/// What the vehicle before had is nothing to this one.
 void CVehicleRoutingTable::LoadAssignment()
 {
     showStations({});
-    setMode(UnsealMode::AtStations);
+    setMode(UnsealMode::ByPlatform);
+    assignment->setEnabled(false);
     applyButton->setEnabled(false);
+    statusEnd.stop();
+    status->setText(LoadText(2190));
     reading.start(
         [&library = app.library, vehicle = vehicle] { return GetPuMapGasStation(library, vehicle); },
         [this](const Answer<StationAssignment>& answer) {
@@ -121,12 +129,13 @@ void CVehicleRoutingTable::LoadAssignment()
                 status->setText(LoadText(1220));
                 return;
             }
-            const bool isKnown =
-                answer->mode >= UnsealMode::ByPlatform && answer->mode <= UnsealMode::AtStations;
             if (answer->mode == UnsealMode::AtStations)
                 showStations(answer->stations);
-            setMode(isKnown ? answer->mode : UnsealMode::AtStations);
+            if (answer->mode >= UnsealMode::ByPlatform && answer->mode <= UnsealMode::AtStations)
+                setMode(answer->mode);
+            assignment->setEnabled(true);
             applyButton->setEnabled(true);
+            status->clear();
         });
 }
 
@@ -182,26 +191,26 @@ void CVehicleRoutingTable::removeChecked()
 
 void CVehicleRoutingTable::apply()
 {
-    StationAssignment assignment{mode, {}};
+    StationAssignment wanted{mode, {}};
     if (mode == UnsealMode::AtStations) {
-        assignment.stations = listed();
+        wanted.stations = listed();
     } else if (const auto any = app.stations.GetFirstStation()) {
-        assignment.stations = {any->Identifier}; // the platform wants one in any case
+        wanted.stations = {any->Identifier}; // the platform wants one in any case
     }
-    if (assignment.stations.size() > mostStations)
+    if (wanted.stations.size() > mostStations)
         return tell(LoadText(1336) + u',' + fillText(LoadText(1342), {int(mostStations)}));
-    if (assignment.stations.empty())
+    if (wanted.stations.empty())
         return tell(LoadText(1336));
 
     applyButton->setEnabled(false);
     const auto request = writing.emplace(writing.end());
     request->start([&library = app.library, vehicle = vehicle,
-                    assignment] { return SetPuMapGasStation(library, vehicle, assignment); },
+                    wanted] { return SetPuMapGasStation(library, vehicle, wanted); },
                    [this, request, PUID = vehicle.PUID, name = vehicle.PUName](KestriloResult result) {
                        writing.erase(request);
                        const QString text = LoadText(result == KestriloResult::Ok ? 1057 : 1336);
                        if (isVisible() && vehicle.PUID == PUID) {
-                           applyButton->setEnabled(!reading.isRunning());
+                           applyButton->setEnabled(assignment->isEnabled());
                            tell(text);
                        } else { // the operator has gone on
                            app.ShowNote(NoteKind::Notice, name + u'\n' + text);

@@ -43,10 +43,11 @@ private:
 
     CDunmarrowApp& app;
     VideoRequest vehicle;
-    UnsealMode mode = UnsealMode::AtStations;
+    UnsealMode mode = UnsealMode::ByPlatform;
 
     QLabel* positionLabel;
     QLineEdit* positionText;
+    QWidget* assignment; ///< all that can be changed, once it is known what the vehicle has
     QGroupBox* modeGroup;
     std::array<QRadioButton*, 3> modes; ///< in the order of UnsealMode
     QGroupBox* treeGroup;

@@ -7,7 +7,6 @@
 #include "program/controls/texts.h"
 #include "program/state/alarm_family.h"
 #include "program/state/gbk_xml.h"
-#include "program/state/helpers.h"
 #include "program/state/sys_config.h"
 #include "support/base/files.h"
 

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include <QDir>
+
 #include "support/base/xml.h"
 
 using namespace Qt::StringLiterals;
@@ -25,6 +27,7 @@ std::vector<EditionLanguageEntry> ReadFactoryConfig(const QString& path)
     if (!document)
         return entries;
 
+    const QDir settings(Folders::settings());
     std::vector<const XmlElement*> languages;
     collect(*document, u"LanguageID", languages);
     for (const XmlElement* language : languages) {
@@ -58,7 +61,9 @@ std::vector<EditionLanguageEntry> ReadFactoryConfig(const QString& path)
                 const std::vector<XmlElement>& values = edition.children[i].children;
                 if (values.size() < 4)
                     return entries;
-                entry.maps.push_back({values[0].text.toInt(), values[1].text.toInt(), values[3].text});
+                const QString workspace = QString(values[3].text).replace(u'\\', u'/');
+                entry.maps.push_back({values[0].text.toInt(), values[1].text.toInt(),
+                                      workspace.isEmpty() ? workspace : settings.filePath(workspace)});
             }
         }
     }

@@ -11,7 +11,8 @@ struct MapServiceEntry
 {
     int mapType = 0; ///< as SysConfig::SwitchMap
     int addressService = 0;
-    QString workspace; ///< file with further layers
+    QString workspace; ///< file with further layers; the operator's settings folder has it, unless it is a
+                       ///< full path
 };
 
 /// An edition of the client in one of its languages. Files are full paths.

@@ -1,7 +1,7 @@
 #include "program/state/firmware_account.h"
 
-#include "program/state/protected_text.h"
 #include "support/base/files.h"
+#include "support/base/protected_text.h"
 #include "support/base/xml.h"
 
 using namespace Qt::StringLiterals;

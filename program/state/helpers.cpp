@@ -80,14 +80,6 @@ std::optional<QByteArray> Base64Decode(QByteArrayView text)
     return *decoded;
 }
 
-void putAside(const QString& path)
-{
-    QString name = path + ".damaged"_L1;
-    for (int number = 2; QFile::exists(name); ++number)
-        name = path + u".damaged%1"_s.arg(number);
-    QFile::rename(path, name);
-}
-
 bool ShowHelpManual()
 {
     const QString manual = Folders::data() + "/Manual.pdf"_L1;

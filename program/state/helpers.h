@@ -19,8 +19,5 @@ double GetDistanceKm(double latitude1, double longitude1, double latitude2, doub
 /// Base64 among which blanks, line ends and the like may stand; nothing when it is cut or wrongly padded.
 std::optional<QByteArray> Base64Decode(QByteArrayView text);
 
-/// Gives a damaged file another name, which ends in ".damaged", so that a new one may take its place.
-void putAside(const QString& path);
-
 /// Opens the manual; false when there is none.
 bool ShowHelpManual();

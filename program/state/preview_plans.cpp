@@ -1,7 +1,6 @@
 #include "program/state/preview_plans.h"
 
 #include "program/state/gbk_xml.h"
-#include "program/state/helpers.h"
 #include "support/base/files.h"
 
 using namespace Qt::StringLiterals;

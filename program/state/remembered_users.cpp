@@ -4,9 +4,8 @@
 
 #include <QFile>
 
-#include "program/state/helpers.h"
-#include "program/state/protected_text.h"
 #include "support/base/files.h"
+#include "support/base/protected_text.h"
 #include "support/base/text.h"
 #include "support/base/xml.h"
 

@@ -123,4 +123,5 @@ void StationTree::clear()
     retry.stop();
     known = {};
     stations.RemoveAll();
+    emit changed();
 }

@@ -5,7 +5,6 @@
 #include <QDir>
 
 #include "program/state/firmware_account.h"
-#include "program/state/helpers.h"
 #include "program/state/remembered_users.h"
 #include "program/state/track_colors.h"
 #include "support/base/xml.h"

@@ -27,11 +27,16 @@ QString nameOf(const StationNode& node)
                                                 : node.station.SpecialityName;
 }
 
+QString idOf(StationNodeKind kind, const QString& id)
+{
+    return QString::number(int(kind)) + id;
+}
+
 QString idOf(const StationNode& node)
 {
-    return QString::number(int(node.kind)) + (node.kind == StationNodeKind::Domain ? node.DomainID
-                                              : node.kind == StationNodeKind::Area ? node.AreaID
-                                                                                   : node.station.Identifier);
+    return idOf(node.kind, node.kind == StationNodeKind::Domain ? node.DomainID
+                           : node.kind == StationNodeKind::Area ? node.AreaID
+                                                                : node.station.Identifier);
 }
 } // namespace
 
@@ -46,7 +51,9 @@ StationModel::StationModel(const CManageStationList& stations, const StationTree
 
 void StationModel::rebuild()
 {
-    const std::vector<QString> before = items.empty() ? std::vector<QString>() : checked();
+    std::vector<QString> wanted = std::move(awaited);
+    if (!items.empty())
+        std::ranges::copy(checked(), std::back_inserter(wanted));
     beginResetModel();
     items.assign(1, Item());
     byId.clear();
@@ -61,7 +68,7 @@ void StationModel::rebuild()
         byId.emplace(idOf(station.node), number);
     }
     sort();
-    checkOnly(before);
+    checkOnly(wanted);
     endResetModel();
 }
 
@@ -124,9 +131,15 @@ std::vector<StationModel::Row> StationModel::stationsBelow(const QModelIndex& in
 {
     std::vector<Row> rows;
     visitBelow(int(index.internalId()), [&](int number) {
-        const Item& item = items[size_t(number)];
-        if (item.node.kind == StationNodeKind::Station && number)
-            rows.push_back({items[size_t(item.parent)].name, item.node.station});
+        const Item& place = items[size_t(number)];
+        const auto first = std::ssize(rows);
+        for (const int child : place.children) {
+            const StationNode& node = items[size_t(child)].node;
+            if (node.kind == StationNodeKind::Station && node.station.FixedType == 0)
+                rows.push_back({place.name, node.station});
+        }
+        std::ranges::sort(rows.begin() + first, rows.end(), {},
+                          [](const Row& row) { return row.station.Identifier; });
         return true;
     });
     return rows;
@@ -161,6 +174,10 @@ void StationModel::checkOnly(const std::vector<QString>& codes)
             item.node.kind == StationNodeKind::Station && wanted.contains(item.node.station.Identifier);
         item.check = isChecked ? Qt::Checked : Qt::Unchecked;
     }
+    awaited.clear();
+    std::ranges::copy_if(codes, std::back_inserter(awaited), [this](const QString& code) {
+        return !byId.contains(idOf(StationNodeKind::Station, code));
+    });
     updateChecks();
 }
 

@@ -31,12 +31,12 @@ public:
         QString place; ///< the area, or else the domain, that it lies in
         GIS_FIXED_POINT station;
     };
-    /// The stations below an item, in the order of the tree.
+    /// The stations in use below an item: area after area, each by code.
     std::vector<Row> stationsBelow(const QModelIndex& index) const;
 
     /// The codes of those that are checked, in the order of the tree.
     std::vector<QString> checked() const;
-    /// Checks these and no others.
+    /// Checks these and no others. Those that are not known yet follow when they come.
     void setChecked(const std::vector<QString>& codes);
 
     QModelIndex index(int row, int column, const QModelIndex& parent = {}) const override;
@@ -72,4 +72,5 @@ private:
     const QList<QIcon> images;
     std::vector<Item> items; ///< parents before children; the first one holds the top and is not shown
     std::unordered_map<QString, int> byId;
+    std::vector<QString> awaited; ///< codes to be checked that no item has
 };

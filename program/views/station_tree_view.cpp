@@ -1,6 +1,7 @@
 #include "program/views/station_tree_view.h"
 
 #include "program/controls/empty_note.h"
+#include "program/controls/foot_note.h"
 #include "program/controls/texts.h"
 
 using namespace Qt::StringLiterals;
@@ -15,25 +16,33 @@ StationTreeView::StationTreeView(CDunmarrowApp& app, bool hasChecks)
     setIconSize({18, 18});
     setFrameShape(NoFrame);
     emptyNote = new EmptyNote(this, u"Empty_Station.png"_s);
+    footNote = new FootNote(this);
     connect(&model, &StationModel::modelAboutToBeReset, this, [this] { place.keep(*this, model); });
     connect(&model, &StationModel::modelReset, this, [this] { place.restore(*this, model); });
     expand(model.index(0, 0));
-    connect(&app.stationTree, &StationTree::began, this, [this] { tellState(1843); });
+    connect(&app.stationTree, &StationTree::began, this, [this] { tell(State::Loading); });
+    // Also when the user signs out: the next one's are to come.
+    connect(&app.stationTree, &StationTree::changed, this, [this] { tell(State::Loading); });
     connect(&app.stationTree, &StationTree::ended, this, [this](KestriloResult result) {
-        result == KestriloResult::Ok ? tellState(1844) : tellState(1846, 1845);
+        tell(result == KestriloResult::Ok ? State::Loaded : State::Failed);
     });
-    tellState(1843);
+    tell(app.stations.items().empty() ? State::Loading : State::Loaded);
 }
 
-/// An empty tree says why it is empty.
-void StationTreeView::tellState(quint32 missing, quint32 advice)
+void StationTreeView::tell(State next)
 {
-    emptyTexts = {missing, advice};
+    state = next;
     ReloadTexts();
 }
 
 void StationTreeView::ReloadTexts()
 {
-    const auto [missing, advice] = emptyTexts;
-    emptyNote->setTexts(LoadText(missing), advice ? LoadText(advice) : QString());
+    constexpr quint32 loading = 1843, noStations = 1844, failed = 1845, notLoaded = 1846;
+    const bool hasFailed = state == State::Failed;
+    const QString news = state == State::Loaded ? QString() : LoadText(hasFailed ? failed : loading);
+    footNote->tell(news);
+    emptyNote->setTexts(hasFailed                ? LoadText(notLoaded)
+                        : state == State::Loaded ? LoadText(noStations)
+                                                 : news,
+                        hasFailed ? news : QString());
 }

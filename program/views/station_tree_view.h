@@ -5,6 +5,7 @@
 #include "program/views/tree_place.h"
 
 class EmptyNote;
+class FootNote;
 
 /// A view of the petrol stations. What is open, selected and in view stays so when they are loaded anew.
 class StationTreeView : public QTreeView
@@ -23,9 +24,16 @@ protected:
     StationModel model;
 
 private:
-    void tellState(quint32 missing, quint32 advice = 0);
+    enum class State
+    {
+        Loading,
+        Loaded,
+        Failed
+    };
+    void tell(State next);
 
     TreePlace<StationModel> place;
     EmptyNote* emptyNote;
-    std::pair<quint32, quint32> emptyTexts;
+    FootNote* footNote;
+    State state = State::Loading;
 };

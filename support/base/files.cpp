@@ -30,6 +30,14 @@ std::optional<QByteArray> readFile(const QString& path, qint64 limit)
     return content;
 }
 
+void putAside(const QString& path)
+{
+    QString name = path + ".damaged"_L1;
+    for (int number = 2; QFile::exists(name); ++number)
+        name = path + u".damaged%1"_s.arg(number);
+    QFile::rename(path, name);
+}
+
 namespace {
 QString madeFolder(QStandardPaths::StandardLocation root, const char* below = "")
 {

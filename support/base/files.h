@@ -13,6 +13,9 @@ BASE_EXPORT bool writeFile(const QString& path, const QByteArray& content, QStri
 /// The whole file; nothing when it cannot be read or is larger than the limit.
 BASE_EXPORT std::optional<QByteArray> readFile(const QString& path, qint64 limit = 64 << 20);
 
+/// Gives a damaged file another name, which ends in ".damaged", so that a new one may take its place.
+BASE_EXPORT void putAside(const QString& path);
+
 /// Where things lie. Every folder but data() is made on first use.
 namespace Folders {
 

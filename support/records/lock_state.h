@@ -38,7 +38,7 @@ struct LockStateRecord
 /// One lock as the controller is set up to look for it.
 struct ELockEntry
 {
-    int Id = 0;            ///< place of the lock, 0 to 11
+    int Id = -1;           ///< place of the lock, 0 to 11; -1: the controller told of none
     bool LockFlag = false; ///< the place is in use
     QString LockId;        ///< six characters
 };

@@ -4,6 +4,20 @@
 using namespace std::chrono_literals;
 using namespace Qt::StringLiterals;
 
+namespace {
+/// What a vehicle's terminal is told: among others, an alarm above 30 km/h for a second.
+QByteArray terminalForm(const Office& office, int vehicle)
+{
+    return "CUID=admin&PUID=" + office.id(vehicle) +
+           "&MaxSpeed=30.00&MaxSpeedSecond=1&MaxSpeedPromptContent=a%26b%3D1&CarNumber=%E5%B2%ADA"
+           "&Pulse=600000&TireMinute=0&TireRestMinute=0&RecordCarNumber=1&PreviewCarNumber=0&RecordGps=1"
+           "&DelayTime=12&SpeedSource=0&ScramAcceleration=0&TireAlarmFrequencyMinute=0&OverParkTimeMinute=0"
+           "&GpsUpdataTime=5&LockStateUpdatetime=9&ParkPeriod_StartHour=01020304"
+           "&ParkPeriod_StartMin=00000000&ParkPeriod_EndHour=05060708&ParkPeriod_EndMin=3b000000"
+           "&RecordLockState=1";
+}
+} // namespace
+
 /// What devices are told to be, and to do. The documents stand here as docs/protocol.md has them.
 class DeviceSettingsTest : public Test
 {
@@ -17,6 +31,8 @@ private slots:
     void devicesDiffer();
     void restoresGroups();
     void vehicleTerminalsAreSetByForm();
+    void speedLimitsRaiseAlarms();
+    void locksHavePlaces();
     void goesOffLineAndReturns();
     void reportsHaveFixedPlaces();
 };
@@ -135,13 +151,7 @@ void DeviceSettingsTest::restoresGroups()
 void DeviceSettingsTest::vehicleTerminalsAreSetByForm()
 {
     Office office;
-    const QByteArray form =
-        "CUID=admin&PUID=" + office.id(0) +
-        "&MaxSpeed=30.00&MaxSpeedSecond=1&MaxSpeedPromptContent=a%26b%3D1&CarNumber=%E5%B2%ADA&Pulse=600000"
-        "&TireMinute=0&TireRestMinute=0&RecordCarNumber=1&PreviewCarNumber=0&RecordGps=1&DelayTime=12"
-        "&SpeedSource=0&ScramAcceleration=0&TireAlarmFrequencyMinute=0&OverParkTimeMinute=0&GpsUpdataTime=5"
-        "&LockStateUpdatetime=9&ParkPeriod_StartHour=01020304&ParkPeriod_StartMin=00000000"
-        "&ParkPeriod_EndHour=05060708&ParkPeriod_EndMin=3b000000&RecordLockState=1";
+    const QByteArray form = terminalForm(office, 0);
     QVERIFY(office.admin.post("SetCarFunSet", form).contains(">OK<"));
     const QByteArray told =
         office.admin.ask("GetCarFunSet?CUID=admin&PUID=" + office.id(0) + "&DomainID=4499000000");
@@ -151,6 +161,44 @@ void DeviceSettingsTest::vehicleTerminalsAreSetByForm()
     QVERIFY(office.oper.post("SetCarFunSet", form).contains("code=\"4\""));
     QVERIFY(office.admin.post("SetCarFunSet", QByteArray(form).replace("DelayTime=12", "DelayTime=13"))
                 .contains("no number from 0 to 12"));
+}
+
+void DeviceSettingsTest::speedLimitsRaiseAlarms()
+{
+    Office office({.vehicles = 40, .lively = true});
+    PlainClient alarms(office.platform);
+    alarms.login("admin");
+    alarms.ask("SubNotifyInfo?User=admin&AlarmType=1");
+    QByteArrayList slow;
+    for (int vehicle = 0; vehicle < 40; vehicle += 2) {
+        slow.append(office.id(vehicle));
+        QVERIFY(office.admin.post("SetCarFunSet", terminalForm(office, vehicle)).contains(">OK<"));
+    }
+    // Now and then somebody drives too fast for the road; not that many.
+    QSet<QByteArray> caught;
+    while (caught.size() < 5) {
+        const QByteArray push = alarms.receive();
+        QVERIFY(!push.isEmpty());
+        const QByteArray id = push.mid(push.indexOf("<PUID>") + 6, 28);
+        if (push.contains("<AlarmType>1537<") && push.contains("<IsBegin>1<") && slow.contains(id))
+            caught.insert(id);
+    }
+}
+
+void DeviceSettingsTest::locksHavePlaces()
+{
+    Office office({.tankers = true});
+    const auto place = [](int number, const QByteArray& id) {
+        return "<videoId Id=\"" + QByteArray::number(number) + "\"><LockFlag>1</LockFlag><LockId>" + id +
+               "</LockId></videoId>";
+    };
+    const QByteArray moved = "<CH Num=\"2\">" + place(7, "A10002") + place(0, "A10004") + "</CH>";
+    QVERIFY(office.set(0, "SetELockSet", moved, "operator").contains("code=\"4\""));
+    QVERIFY(office.get(0, "GetELockSet").contains(place(1, "A10002")));
+    QVERIFY(office.set(0, "SetELockSet", moved).contains(">OK<"));
+    const QByteArray held = office.get(0, "GetELockSet");
+    QVERIFY(held.contains(place(0, "A10004")) && held.contains(place(7, "A10002")));
+    QVERIFY(!held.contains("B20001") && office.get(0, "SearchELockID").contains("B20001"));
 }
 
 void DeviceSettingsTest::goesOffLineAndReturns()

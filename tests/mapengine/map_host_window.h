@@ -1,5 +1,8 @@
 #pragma once
 
+#include <QTest>
+#include <QWindow>
+
 #include "mapengine/map/core/vect_layer.h"
 #include "mapengine/mapwindow/map_widget.h"
 
@@ -24,6 +27,20 @@ public:
         layer->Open(source, dataset);
         return layer;
     }
+
+    // A hand with a mouse
+
+    /// Puts the mouse some pixels beside a place of the map. A tool may catch it there.
+    void MoveMouse(const PointD& place, const QPoint& beside = {2, -1})
+    {
+        QCursor::setPos(mapToGlobal((PJtoDev(place) / devicePixelRatioF()).toPoint() + beside));
+        if (!QTest::qWaitFor([this] { return ToMapPixel(GetMousePosition()).toPoint() == GetMouse().point; }))
+            qWarning("the map has not heard of the mouse");
+    }
+    void PressMouse() { QTest::mousePress(windowHandle(), Qt::LeftButton, {}, GetMousePosition()); }
+    void ReleaseMouse() { QTest::mouseRelease(windowHandle(), Qt::LeftButton, {}, GetMousePosition()); }
+    void DoubleClick() { QTest::mouseDClick(windowHandle(), Qt::LeftButton, {}, GetMousePosition()); }
+    QPoint GetMousePosition() const { return mapFromGlobal(QCursor::pos()); }
 
     int opening = 0;    ///< layers whose data is still to come
     QStringList errors; ///< why layers could not be opened

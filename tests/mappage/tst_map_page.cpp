@@ -2,12 +2,15 @@
 
 #include <QLabel>
 #include <QMouseEvent>
+#include <QTemporaryDir>
 
+#include "mapengine/map/core/vect_layer.h"
 #include "mappage/gis_map_page.h"
 #include "mappage/map_button.h"
 #include "mappage/tamsel_app.h"
 #include "support/base/text.h"
 #include "support/base/time.h"
+#include "tests/mapengine/map/map_on_paper.h"
 #include "tests/mappage/map_pages.h"
 #include "tests/testing/test.h"
 
@@ -24,6 +27,7 @@ private slots:
     void withoutPage();
     void ignoresWhatIsNone();
     void showsTiles();
+    void showsTheCompanysLayers();
     void saysThatNoTilesCome();
     void followsVehicles();
     void tellsAboutVehicles();
@@ -136,6 +140,61 @@ void MapPageTest::showsTiles()
         20000);
     QCOMPARE(GisGetCurLevel(page), 16);
     QVERIFY(std::abs(GisGetScreenCenter(page).x - town.x) < 1e-4);
+}
+
+void MapPageTest::showsTheCompanysLayers()
+{
+    openPage();
+    const QTemporaryDir folder;
+    const QString file = folder.filePath(u"company.wsp"_s);
+    constexpr QRgb blue = 0xff0000ff;
+    {
+        QVERIFY(writeFile(folder.filePath(u"area.geojson"_s), R"({"type": "Feature", "properties": {},
+            "geometry": {"type": "Polygon", "coordinates":
+                [[[113.25, 25.3], [113.4, 25.3], [113.4, 25.4], [113.25, 25.4], [113.25, 25.3]]]}})"));
+        MapOnPaper map({100, 100});
+        auto area = std::make_unique<CGeoVectLayer>(map, u"area"_s);
+        area->layerStyle = {.FrontColor = blue, .BackColor = blue};
+        map.GetGeoLayerList()->AddLayer(std::move(area))->Open(folder.filePath(u"area.geojson"_s), u"area"_s);
+        map.GetGeoLayerList()
+            ->AddLayer(std::make_unique<CGeoVectLayer>(map, u"gone"_s))
+            ->Open(folder.filePath(u"missing.geojson"_s), u"area"_s);
+        map.SetMapBkColor(0xff00ff00); // the page has its own
+        QVERIFY(map.SaveToWsp(file));
+    }
+    // East of the town's centre, with the fleet above.
+    const auto isShown = [&](CGisMapPage* shown) {
+        CGisSorvan& map = shown->GetMap();
+        const QImage picture = map.ExportMap();
+        const auto colorAt = [&](double x) {
+            return picture.pixel(map.PJtoDev(map.BLtoPJ({x, town.y})).toPoint());
+        };
+        return colorAt(town.x + 0.002) == blue && colorAt(town.x - 0.002) != blue;
+    };
+    const MapPlace place = map().GetPlace();
+    const auto system = map().GetSpatialRef()->GetDefinition();
+    GIS_LIB_OPTION options = CTamselApp::GetInstance().GetOptions();
+    options.workspace = file;
+    GisSetMapLibOpction(options);
+    QTRY_VERIFY(isShown(page));
+    QCOMPARE(map().GetPlace(), place);
+    QCOMPARE(map().GetSpatialRef()->GetDefinition(), system);
+    CGeoLayer* area = map().GetGeoLayerList()->GetLayerByName(u"area"_s);
+    QVERIFY(!area->selectable && !area->drag);
+
+    QWidget second;
+    second.resize(400, 300);
+    CGisMapPage* later = GisCreateSorvan(&second);
+    second.show();
+    GisSetMapScreenCenterAndLevel(later, town, 16);
+    QTRY_VERIFY(isShown(later));
+
+    options.workspace.clear();
+    GisSetMapLibOpction(options);
+    for (CGisMapPage* each : {page, later}) {
+        QVERIFY(!isShown(each));
+        QVERIFY(!each->GetMap().GetGeoLayerList()->GetLayerByName(u"area"_s));
+    }
 }
 
 void MapPageTest::saysThatNoTilesCome()

@@ -119,6 +119,8 @@ void stations(Tour& tour)
     tour.picture(u"stations-list"_s, list);
     list->close();
 
+    SetPuMapGasStation(tour.app.library, vehicles.front(),
+                       {UnsealMode::AtStations, {u"GS0001"_s, u"GS0002"_s, u"GS0005"_s, u"GS0012"_s}});
     emit edition.left.tree().assignStations(vehicles.front());
     auto table = tour.find<CVehicleRoutingTable>();
     tour.waitFor("the vehicle's stations", [table] { return button(table, 1335)->isEnabled(); });

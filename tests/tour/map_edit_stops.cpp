@@ -31,24 +31,16 @@ public:
         FinishDrawing();
     }
 
-    /// The mouse at a place of the map, a few pixels beside it.
-    void moveTo(const PointD& place, Qt::MouseButtons buttons = {}, int beside = 3)
-    {
-        const QPoint mouse = pixel(place) + QPoint(beside, beside);
-        CGeoMap::MovePointer(mouse); // else the real one is elsewhere, and heard of
-        OnMouseMove({mouse, buttons, {}});
-        OnMouseMove({pixel(GetCoordProvider().GetCoord()), buttons, {}}); // it may have been caught
-    }
+    void moveTo(const PointD& place, int beside = 3) { MoveMouse(place, {beside, beside}); }
     void press(const PointD& place, int beside = 3)
     {
-        moveTo(place, {}, beside);
-        OnLButtonDown({pixel(GetCoordProvider().GetCoord()), Qt::LeftButton, {}});
+        moveTo(place, beside);
+        PressMouse();
     }
-    void release() { OnLButtonUp({pixel(GetCoordProvider().GetCoord()), {}, {}}); }
     void click(const PointD& place, int beside = 3)
     {
         press(place, beside);
-        release();
+        ReleaseMouse();
     }
     void picture(const QString& name)
     {
@@ -59,8 +51,6 @@ public:
     CGeoVectLayer* district;
 
 private:
-    QPoint pixel(const PointD& place) const { return PJtoDev(place).toPoint(); }
-
     const Tour& tour;
     Town town;
 };
@@ -86,7 +76,7 @@ void edit(Tour& tour)
         window.moveTo(mark.second);
         window.picture(mark.first);
         window.click(mark.second);
-        window.moveTo({2600, 1300}, {}, 0);
+        window.moveTo({2600, 1300}, 0);
     }
     only(SNAP_PERPENDICULAR);
     window.click({3000, 1000}, 0);
@@ -100,7 +90,7 @@ void edit(Tour& tour)
         window.moveTo(corner);
         const auto rested = std::chrono::steady_clock::now() + std::chrono::milliseconds(600);
         tour.waitFor("the mouse to rest", [rested] { return std::chrono::steady_clock::now() > rested; });
-        window.moveTo({2900, 1000}, {}, 0);
+        window.moveTo({2900, 1000}, 0);
     }
     window.moveTo({2700, 1500});
     window.picture(u"tracking"_s);
@@ -113,29 +103,54 @@ void edit(Tour& tour)
     window.click({1500, 1100}, 0);
     window.picture(u"selected"_s);
     window.press({1900, 600}, 1);
-    window.moveTo({2400, 500}, Qt::LeftButton, 0);
+    window.moveTo({2400, 500}, 0);
     window.picture(u"reshape"_s);
     window.BreakDrag();
+    window.ReleaseMouse();
 
     window.SetTool(TOOL_SELECT);
     window.press({1500, 1100}, 0);
     const auto held = std::chrono::steady_clock::now() + std::chrono::milliseconds(500);
     tour.waitFor("the drag to begin", [held] { return std::chrono::steady_clock::now() > held; });
-    window.moveTo({2100, 1000}, Qt::LeftButton, 0);
+    window.moveTo({2100, 1000}, 0);
     window.picture(u"drag"_s);
     window.BreakDrag();
+    window.ReleaseMouse();
 
     window.SetTool(TOOL_DISTANCE);
     for (const PointD& place : {PointD(900, 500), PointD(1500, 1100), PointD(2600, 900)})
         window.click(place, 0);
-    window.moveTo({3000, 1400}, {}, 0);
+    window.moveTo({3000, 1400}, 0);
     window.picture(u"distance"_s);
+
+    const std::pair<ToolType, QString> shapes[] = {
+        {TOOL_CREATE_POLYLINE, u"line"_s}, {TOOL_POLY_AREA, u"area"_s}, {TOOL_POLY_SELECT, u"polygon"_s}};
+    for (const auto& [tool, name] : shapes) {
+        window.SetTool(tool);
+        for (const PointD& place : {PointD(2500, 700), PointD(3100, 1000), PointD(2800, 1700)})
+            window.click(place, 0);
+        window.moveTo({2200, 1300}, 0);
+        window.picture(name);
+    }
+    window.SetTool(TOOL_CREATE_POINT);
+    window.click({2600, 1200}, 0);
+    window.SetTool(TOOL_INFO_VIEW);
+    window.click({2600, 1200}, 0);
+    window.picture(u"point"_s);
+    window.GetUnReManager().Undo();
+    window.RedrawMap();
+
+    window.SetTool(TOOL_RECT_SELECT);
+    window.press({1500, 1100}, 0);
+    window.moveTo({2600, 1500}, 0);
+    window.picture(u"rectangle"_s);
+    window.ReleaseMouse();
 
     window.SetTool(TOOL_CIRCLE_SELECT);
     window.press({1500, 1100}, 0);
-    window.moveTo({2000, 1000}, Qt::LeftButton, 0);
+    window.moveTo({2000, 1000}, 0);
     window.picture(u"circle"_s);
-    window.release();
+    window.ReleaseMouse();
     window.picture(u"found"_s);
 }
 

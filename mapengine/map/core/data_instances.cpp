@@ -1,5 +1,6 @@
 #include "mapengine/map/core/data_instances.h"
 
+#include <QRegularExpression>
 #include <QStringList>
 
 using namespace Qt::StringLiterals;
@@ -41,5 +42,8 @@ QString CDataInstanceMgr::WithoutPassword(const QString& connection)
     parts.removeIf([](const QString& part) {
         return part.section(u'=', 0, 0).trimmed().compare("Pwd"_L1, Qt::CaseInsensitive) == 0;
     });
-    return parts.join(u';');
+    // GDAL has texts of its own: "PG:host=... password=...".
+    static const QRegularExpression other(u"\\s*\\bpassword\\s*=\\s*('[^']*'|\\S*)"_s,
+                                          QRegularExpression::CaseInsensitiveOption);
+    return parts.join(u';').remove(other);
 }

@@ -9,7 +9,7 @@
 class CProjection;
 
 /// Told on the GUI thread that something is done, or why it failed. Stores that need no time tell it before
-/// the call returns.
+/// the call returns. Nobody is told any more when the dataset has been closed.
 using StoreAnswer = std::function<void(const QString& error)>;
 
 /// Where a copy puts its features, on a thread of its own.
@@ -117,6 +117,7 @@ public:
     /// Ids that are not known are passed over.
     virtual CGeoDataSets GetFeatureById(const std::vector<int>& ids) = 0;
     virtual CGeoDataSets FetchAll() = 0;
+    /// All or none: GetError says why.
     virtual std::vector<int> GetAllFeatureId() = 0;
 
     // Edits. Databases and files want them between BeginEdit and CommitEdit.
@@ -147,6 +148,8 @@ public:
     /// the attributes that both have, while both can be used. Progress hears a percentage. One at a time.
     void Import(CGeoDataProvider& source, std::function<void(int)> progress,
                 std::function<void(const ImportResult&)> done);
+    /// All features, for another thread; empty for stores that cannot.
+    virtual CopySource copySource() { return {}; }
 
     // Indexes.
 
@@ -160,8 +163,7 @@ protected:
     virtual void CommitTrans(StoreAnswer done);
     virtual void RollbackTrans() {}
 
-    // Empty for stores that cannot.
-    virtual CopySource copySource() { return {}; }
+    /// Empty for stores that cannot.
     virtual CopyTarget copyTarget() { return {}; }
 
     /// Datasets that share a transaction share this, too.

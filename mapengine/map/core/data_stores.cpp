@@ -48,3 +48,16 @@ QStringList CGeoDataProvider::GetAllDatasetName(const QString& path, QString& er
     IDataStores* all = stores(error);
     return all ? all->GetNames(connectionOf(path), error) : QStringList();
 }
+
+std::shared_ptr<CRasterDataProvider> CRasterDataProvider::Open(const QString& path, QString& error)
+{
+    IDataStores* all = stores(error);
+    return all ? all->OpenRaster(path, error) : nullptr;
+}
+
+std::shared_ptr<CRasterDataProvider> CRasterDataProvider::Create(const QString& path, const QSize& size,
+                                                                 int bands, Type type, QString& error)
+{
+    IDataStores* all = stores(error);
+    return all ? all->CreateRaster(path, size, bands, type, error) : nullptr;
+}

@@ -1,9 +1,11 @@
 #pragma once
 
 #include "mapengine/map/core/data_provider.h"
+#include "mapengine/map/core/raster_provider.h"
 
 /// What the library of stores offers. It is loaded with the first dataset, because the libraries behind it
-/// take their time. The operations are those of CGeoDataProvider; any thread may call them.
+/// take their time. The operations are those of CGeoDataProvider and CRasterDataProvider; any thread may call
+/// them.
 class IDataStores
 {
 public:
@@ -14,6 +16,11 @@ public:
     virtual QString Create(const QString& path, const QString& name, const CGeoFeildList& fields,
                            const QString& spatialRef, FeatureType type) = 0;
     virtual QStringList GetNames(const QString& path, QString& error) = 0;
+
+    virtual std::shared_ptr<CRasterDataProvider> OpenRaster(const QString& path, QString& error) = 0;
+    virtual std::shared_ptr<CRasterDataProvider> CreateRaster(const QString& path, const QSize& size,
+                                                              int bands, CRasterDataProvider::Type type,
+                                                              QString& error) = 0;
 };
 
 /// The library's one entry, by the name "GetDataStores".

@@ -69,11 +69,6 @@ private:
     QRectF screen;
 };
 
-QRectF symbolBox(const QPointF& middle, double size)
-{
-    return {middle.x() - size / 2, middle.y() - size / 2, size, size};
-}
-
 void forEachMember(const CFeature& collection, const std::function<void(const CFeature&)>& visit)
 {
     const auto& members = static_cast<const CGeoCollection&>(collection);
@@ -98,7 +93,7 @@ void DrawFeature(const CFeature& feature, const CGeoLayer& layer, CGeoRender& re
         const QPointF place = layer.Ds2Dev(static_cast<const CGeoPoint&>(feature).GetPosition());
         if (!isPlace(place))
             return;
-        const QRectF box = symbolBox(place, render.GetCurPointSize());
+        const QRectF box = SquareAround(place, render.GetCurPointSize() / 2.0);
         if (status == DrawStauts::Selected)
             return render.DrawRect(box);
         layer.GetGeoMap().GetLabelManager().InsertSymbol(box);
@@ -140,7 +135,7 @@ void DrawFeature(const CFeature& feature, const CGeoLayer& layer, QPainter& pain
     case FeatureType::Point: {
         const QPointF place = layer.Ds2Dev(static_cast<const CGeoPoint&>(feature).GetPosition());
         if (isPlace(place))
-            painter.drawRect(symbolBox(place, layer.GetGeoMap().GetRender().GetCurPointSize()));
+            painter.drawRect(SquareAround(place, layer.GetGeoMap().GetRender().GetCurPointSize() / 2.0));
         return;
     }
     case FeatureType::PolyLine:

@@ -41,6 +41,9 @@ using CGeoFeildList = std::vector<CFeildDef>;
 /// Position of a column by name, in any case; -1 when there is none.
 MAP_EXPORT int GetFeildIndex(const CGeoFeildList& fields, QStringView name);
 
+/// The columns as shapefiles name them: with ten bytes at most.
+MAP_EXPORT CGeoFeildList WithShortNames(CGeoFeildList fields);
+
 /// A value to write into a column.
 struct FieldAttrib
 {

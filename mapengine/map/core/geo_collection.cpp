@@ -186,3 +186,35 @@ double CGeoMultiPolygon::GetArea() const
     }
     return area;
 }
+
+template <typename Multi>
+static std::unique_ptr<CFeature> asMulti(const CFeature& single)
+{
+    auto multi = std::make_unique<Multi>();
+    multi->CopyFeature(single);
+    return multi;
+}
+
+std::unique_ptr<CFeature> AsKind(const CFeature& feature, FeatureType wanted)
+{
+    const FeatureType own = feature.GetType();
+    if (wanted == FeatureType::None || own == wanted)
+        return feature.Clone();
+    std::unique_ptr<CFeature> copy;
+    if (own == FeatureType::Point && wanted == FeatureType::MultiPoint)
+        copy = asMulti<CGeoMultiPoint>(feature);
+    else if (own == FeatureType::PolyLine && wanted == FeatureType::MultiPolyline)
+        copy = asMulti<CGeoMultiPolyline>(feature);
+    else if (own == FeatureType::Polygon && wanted == FeatureType::MultiPolygon)
+        copy = asMulti<CGeoMultiPolygon>(feature);
+    else {
+        const auto* parts = dynamic_cast<const CGeoCollection*>(&feature);
+        if (!parts || parts->GetFeatureCount() != 1 || parts->GetSubFeature(0)->GetType() != wanted)
+            return nullptr;
+        copy = parts->GetSubFeature(0)->Clone();
+    }
+    copy->symbolStyle = feature.symbolStyle;
+    copy->labelInfo = feature.labelInfo;
+    copy->zLevel = feature.zLevel;
+    return copy;
+}

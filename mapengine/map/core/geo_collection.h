@@ -71,3 +71,7 @@ public:
     std::unique_ptr<CFeature> Clone() const override { return std::make_unique<CGeoMultiPolygon>(*this); }
     double GetArea() const;
 };
+
+/// A copy as a feature of a wanted kind: the only part of a collection, or a collection with one part. Null
+/// when it is of another kind. None takes every kind.
+MAP_EXPORT std::unique_ptr<CFeature> AsKind(const CFeature& feature, FeatureType wanted);

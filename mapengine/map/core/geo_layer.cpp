@@ -1,9 +1,12 @@
 #include "mapengine/map/core/geo_layer.h"
 
+#include "mapengine/map/core/data_instances.h"
 #include "mapengine/map/core/geo_map.h"
 #include "mapengine/map/core/log_center.h"
 #include "mapengine/map/editing/edit_commands.h"
 #include "mapengine/projection/converted_box.h"
+
+using namespace Qt::StringLiterals;
 
 CGeoLayer::CGeoLayer(CGeoMap& map, const QString& name, LayerType type) : map(map), type(type), name(name) {}
 
@@ -23,11 +26,27 @@ void CGeoLayer::setSource(const QString& newSource, const QString& newDataset)
 {
     source = newSource;
     dataset = newDataset;
+    expectedSystem.reset();
+}
+
+bool CGeoLayer::Open(const QString& newSource, const QString& newDataset)
+{
+    setSource(newSource, newDataset);
+    return false;
+}
+
+void CGeoLayer::ExpectBound(const RectB& extent, std::unique_ptr<const CProjection> system)
+{
+    bound = extent;
+    expectedSystem = std::move(system);
+    MapProjUpdate();
 }
 
 void CGeoLayer::opened(const QString& error)
 {
-    TellError(error);
+    TellError(error.isEmpty() ? error
+                              : u"%1-%2 open failed: %3"_s.arg(CDataInstanceMgr::WithoutPassword(source),
+                                                               dataset, error));
     if (error.isEmpty())
         map.GetGeoLayerList()->LayerOpened(*this);
     map.OnLayerOpen(*this, error);
@@ -36,7 +55,7 @@ void CGeoLayer::opened(const QString& error)
 void CGeoLayer::TellError(const QString& error) const
 {
     if (std::exchange(toldError, error) != error && !error.isEmpty())
-        CLogCenter::GetInstance().WriteLog(name + QStringLiteral(": ") + error);
+        CLogCenter::GetInstance().WriteLog(name + u": "_s + error);
 }
 
 bool CGeoLayer::InSight() const
@@ -57,9 +76,13 @@ bool CGeoLayer::inSight(int largest, int smallest) const
 
 void CGeoLayer::MapProjUpdate()
 {
+    for (CGeoLayer* part : GetParts())
+        part->MapProjUpdate();
     toMap.reset();
     fromMap.reset();
     const CProjection *own = GetSpatialRef(), *shown = map.GetSpatialRef();
+    if (!own)
+        own = expectedSystem.get();
     if (!own || !shown)
         return;
     toMap = CCoordConvert::Create(*own, *shown);

@@ -54,7 +54,7 @@ public:
 
     CGeoMap& GetGeoMap() const { return map; }
     LayerType GetLayerType() const { return type; }
-    /// Unique in the map; 0 before the layer is in its list.
+    /// Unique in the map; 0 before the layer is in its list, negative for a part of another one.
     int GetLayerID() const { return id; }
     const QString& GetLayerName() const { return name; }
     void SetLayerName(const QString& newName) { name = newName; }
@@ -88,12 +88,18 @@ public:
     SYMBOL_STYLE layerStyle;
     LABEL_INFO labelInfo;
 
+    /// The layers that it is made of, if any. They are not in the map's list, but found by their ids.
+    virtual std::vector<CGeoLayer*> GetParts() { return {}; }
+
     /// Shows a dataset of a file or connection as soon as it is open: CGeoMap::OnLayerOpen tells. False when
     /// this kind of layer cannot show any.
-    virtual bool Open(const QString& /*source*/, const QString& /*dataset*/) { return false; }
+    virtual bool Open(const QString& source, const QString& dataset);
     /// The extent of its data in Ds; not valid when there is none.
     const RectB& GetBound() const { return bound; }
     virtual void MakeBound() {}
+    /// What that will be, in some system; null: that of the map. Holds until the data is there: call it after
+    /// Open.
+    void ExpectBound(const RectB& extent, std::unique_ptr<const CProjection> system = nullptr);
 
     // Drawing. A pass draws what lies in a box (PJ) into the renderers that the map has at the time; null
     // when there is nothing to draw.
@@ -184,7 +190,7 @@ public:
     virtual const CProjection* GetSpatialRef() const { return nullptr; }
     virtual bool SetSpatialRef(const QString& /*definition*/) { return false; }
     /// Takes up the present systems of the layer and the map.
-    void MapProjUpdate();
+    virtual void MapProjUpdate();
 
     /// The null point where the map cannot show it. Of a box, the part that it can.
     PointD Ds2PJ(PointD point) const;
@@ -204,6 +210,7 @@ public:
     void TellError(const QString& error) const;
 
 protected:
+    /// To be called when it begins to open something, and again when that is there.
     void setSource(const QString& newSource, const QString& newDataset);
     /// Its data is there, or why not: tells the map.
     void opened(const QString& error);
@@ -223,6 +230,7 @@ private:
     QString dataset;
     std::unique_ptr<CCoordConvert> toMap; ///< null: nothing to convert
     std::unique_ptr<CCoordConvert> fromMap;
-    RectB validBound; ///< what the layer's system can show
+    RectB validBound;                                  ///< what the layer's system can show
+    std::unique_ptr<const CProjection> expectedSystem; ///< of a bound that is only expected
     mutable QString toldError;
 };

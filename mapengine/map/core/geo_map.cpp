@@ -47,6 +47,8 @@ void CGeoMap::SetClientBound(const QRect& area)
     view.place.originY += view.GetCenter().y() - before.y();
     labels->SetLabelBound(view.size);
     drawing.SetSize(view.size);
+    if (wantsLevels)
+        MakeLevelByMapBound();
     if (view.size.isEmpty() || !wantedBound.valid)
         return RedrawMap();
     ShowBound(std::exchange(wantedBound, RectB()));
@@ -98,7 +100,7 @@ MapMouse CGeoMap::hear(const MapMouse& mouse)
     useResolution();
     MapMouse heard = mouse;
     heard.point -= corner;
-    mousePixel = heard.point;
+    lastMouse = heard;
     return heard;
 }
 
@@ -173,18 +175,17 @@ void CGeoMap::SetLevelScale(int level, double scaleX, double scaleY)
 void CGeoMap::MakeLevelByMapBound()
 {
     const RectB bound = GetMapBound();
-    double scale = 1;
-    if (!bound.IsEmpty()) {
-        if (view.size.isEmpty())
-            return;
-        scale = view.FittingScale(bound);
-    }
+    wantsLevels = view.size.isEmpty() && !bound.IsEmpty();
+    if (wantsLevels)
+        return;
+    double scale = bound.IsEmpty() ? 1 : view.FittingScale(bound);
     for (int level = 1; level <= GetLevelCount(); ++level, scale *= 2)
         SetLevelScale(level, scale);
 }
 
 void CGeoMap::AdjustToTileLayer(const CGeoLayer& tiles)
 {
+    wantsLevels = false;
     useResolution();
     motion.EndZoom();
     if (tiles.GetSpatialRef())
@@ -201,6 +202,7 @@ void CGeoMap::SetGeoMapScale(double denominator, int level)
 {
     if (level < 1 || level > GetLevelCount())
         return;
+    wantsLevels = false;
     useResolution();
     const double scale = view.ScaleForDenominator(denominator, GetMapBound());
     for (int other = 1; other <= GetLevelCount(); ++other)

@@ -13,6 +13,8 @@
 #include "mapengine/map/editing/undo_manager.h"
 
 class CSnapManager;
+struct ArrangedLayer;
+struct StoredMap;
 
 /// A living map in a window: layers and tiles, seen at some place and level, with a tool that the mouse
 /// drives.
@@ -146,11 +148,23 @@ public:
     QImage ShowLayoutLevel(int level, const PointD& center, double factor);
 
     void SetMapBkColor(QRgb color) { drawing.background = color; }
+    QRgb GetMapColor() const { return drawing.background; }
     void SetWaterPrintString(const QString& text) { drawing.watermark = text; }
     ScaleBar scaleBar;
     bool versionMark = true; ///< in the lower left corner
     /// Loads the symbols of all maps. False when there are none of that name.
     bool SetSymbolLib(const QString& name, const QString& sub = {});
+
+    // Files (see documents/). False when they can't be read or written: then all stays as it is, and error
+    // says why. The data of layers opens in the background.
+
+    /// In place of what the map has; the decoration layer stays. Level 1 shows all data.
+    bool LoadFromWsp(const QString& path, QString* error = nullptr);
+    /// Without tile layers, for which a workspace has no place.
+    bool SaveToWsp(const QString& path, QString* error = nullptr);
+    /// Adds what an XML document says to what the map has. The arrangement is that of the added layers.
+    bool LoadMapFile(const QString& path, QString* error = nullptr,
+                     std::vector<ArrangedLayer>* arrangement = nullptr);
 
     // Layers, and what they draw with
 
@@ -182,8 +196,10 @@ public:
     ICoordProvider& GetCoordProvider() const;
     CSnapManager& GetSnapManager() const { return *snapping; }
     HeldPointer& GetHeldPointer() { return heldPointer; }
-    /// The place under the mouse.
-    PointD GetMousePlace() const { return DevtoPJ(mousePixel); }
+    /// What the mouse did last.
+    const MapMouse& GetMouse() const { return lastMouse; }
+    /// The place under it.
+    PointD GetMousePlace() const { return DevtoPJ(QPointF(lastMouse.point)); }
     /// Puts the mouse pointer on a pixel of the map; see IMapHost.
     bool MovePointer(const QPoint& pixel) { return host && host->MovePointer(pixel + corner); }
     /// What was changed with them and can be taken back.
@@ -239,8 +255,12 @@ public:
     virtual void OnFeatureRemove(int /*id*/, CGeoLayer& /*layer*/) {}
     virtual void OnFeatureSelect(int /*id*/, CGeoLayer& /*layer*/) {}
     virtual void OnFeatureDClick(int /*id*/, CGeoLayer& /*layer*/) {}
-    /// True hides the current feature of the rows.
-    virtual bool LayerFilter(const CGeoLayer& /*layer*/, const CGeoDataSets& /*rows*/) { return false; }
+    /// True hides a feature, the current one of the rows.
+    virtual bool LayerFilter(const CGeoLayer& /*layer*/, const CGeoDataSets& /*rows*/,
+                             const CFeature& /*feature*/)
+    {
+        return false;
+    }
 
     // Drawing on the map, from below. What DrawUserData and OnDrawExtern draw is kept and moves with the map
     // until the next redraw.
@@ -267,6 +287,7 @@ private:
         if (host)
             host->UseResolution();
     }
+    void takeOver(StoredMap stored);
     MapMouse hear(const MapMouse& mouse);
     bool stepLevel(int step, bool animated);
     void moveTo(int level, const PointD& point, const QPointF& pixel);
@@ -278,7 +299,8 @@ private:
     QPoint corner; ///< of the map in its window
     MapView view;
     RectB limitBound;
-    RectB wantedBound; ///< to be shown when the window has a size
+    bool wantsLevels = false; ///< MakeLevelByMapBound, when the window has a size
+    RectB wantedBound;        ///< to be shown then
     CGeoLayerList layers{*this};
     std::unique_ptr<CLabelManager> labels = std::make_unique<CLabelManager>();
     struct Drawn
@@ -296,7 +318,7 @@ private:
     HeldPointer heldPointer{*this};
     std::unique_ptr<CSnapManager> snapping;
     ICoordProvider* coordProvider = nullptr;
-    QPointF mousePixel;
+    MapMouse lastMouse;
     bool mouseCaptured = false;
     bool autoPan = false;
     QPoint dragged; ///< since the last redraw

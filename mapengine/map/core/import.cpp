@@ -10,37 +10,27 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-template <typename Multi>
-std::unique_ptr<CFeature> asMulti(const CFeature& single)
+/// Where a source keeps what belongs into each field of a target, -1 for nowhere. Shapefiles cut long names;
+/// SQL Server's datasets have a Z before those of bytes.
+std::vector<int> placesOf(const CGeoFeildList& targets, const CGeoFeildList& sources)
 {
-    auto multi = std::make_unique<Multi>();
-    multi->CopyFeature(single);
-    multi->symbolStyle = single.symbolStyle;
-    multi->labelInfo = single.labelInfo;
-    multi->zLevel = single.zLevel;
-    return multi;
-}
-
-/// The feature as one of a wanted kind, which may be that of its only part; null when it is of another kind.
-std::unique_ptr<CFeature> asKind(const CFeature& feature, FeatureType wanted)
-{
-    const FeatureType own = feature.GetType();
-    if (wanted == FeatureType::None || own == wanted)
-        return feature.Clone();
-    if (own == FeatureType::Point && wanted == FeatureType::MultiPoint)
-        return asMulti<CGeoMultiPoint>(feature);
-    if (own == FeatureType::PolyLine && wanted == FeatureType::MultiPolyline)
-        return asMulti<CGeoMultiPolyline>(feature);
-    if (own == FeatureType::Polygon && wanted == FeatureType::MultiPolygon)
-        return asMulti<CGeoMultiPolygon>(feature);
-    const auto* parts = dynamic_cast<const CGeoCollection*>(&feature);
-    if (!parts || parts->GetFeatureCount() != 1 || parts->GetSubFeature(0)->GetType() != wanted)
-        return nullptr;
-    auto part = parts->GetSubFeature(0)->Clone();
-    part->symbolStyle = feature.symbolStyle;
-    part->labelInfo = feature.labelInfo;
-    part->zLevel = feature.zLevel;
-    return part;
+    const CGeoFeildList shortTargets = WithShortNames(targets), shortSources = WithShortNames(sources);
+    std::vector<int> places;
+    for (size_t i = 0; i < targets.size(); ++i) {
+        const QString& name = targets[i].name;
+        int place = GetFeildIndex(sources, name);
+        if (place < 0)
+            place = GetFeildIndex(shortSources, name);
+        if (place < 0)
+            place = GetFeildIndex(sources, shortTargets[i].name);
+        if (place < 0 && targets[i].type == FeildType::Blob) {
+            place = GetFeildIndex(sources, u'Z' + name);
+            if (place < 0 && name.startsWith(u'Z', Qt::CaseInsensitive))
+                place = GetFeildIndex(sources, name.sliced(1));
+        }
+        places.push_back(place);
+    }
+    return places;
 }
 
 /// A copy, put together on the GUI thread to run on another one.
@@ -76,18 +66,14 @@ struct Copy
             }
         }
 
-        std::vector<std::pair<int, CFeildDef>> common;
-        for (const CFeildDef& field : fields) {
-            if (const int index = rows.GetFeildIndex(field.name); index >= 0)
-                common.push_back({index, field});
-        }
+        const std::vector<int> places = placesOf(fields, rows.GetFeildList());
         int passed = 0;
         while (const CFeature* feature = rows.GetNext()) {
             if (wanted.expired())
                 return result; // without Finish nothing lasts
             if (passed++ % 1000 == 0)
                 report(passed);
-            auto copy = asKind(*feature, kind);
+            auto copy = AsKind(*feature, kind);
             if (!copy) {
                 writer->Refuse(u"another kind of geometry"_s);
                 continue;
@@ -105,11 +91,15 @@ struct Copy
             }
             copy->SetGraphID(-1);
             std::vector<FieldAttrib> values;
-            for (const auto& [index, field] : common)
-                values.push_back({field.name, field.type, rows.GetFeildValue(index)});
+            for (size_t i = 0; i < places.size(); ++i) {
+                if (places[i] >= 0)
+                    values.push_back({fields[i].name, fields[i].type, rows.GetFeildValue(places[i])});
+            }
             writer->Insert(std::move(copy), std::move(values));
         }
         result.error = rows.GetError();
+        if (!result.error.isEmpty())
+            return result; // half a copy would be in the way of the next one
         const QString failure = writer->Finish();
         result.refused = writer->GetRefused();
         result.reason = writer->GetReason();
@@ -126,11 +116,11 @@ private:
     {
         if (!progress)
             return;
-        callOnGuiThread(
-            [progress = progress, wanted = wanted, percent = int(passed * qint64(100) / std::max(total, 1))] {
-                if (!wanted.expired())
-                    progress(percent);
-            });
+        callOnGuiThread([progress = progress, wanted = wanted,
+                         percent = int(std::min(passed * qint64(100) / std::max(total, 1), qint64(100)))] {
+            if (!wanted.expired())
+                progress(percent);
+        });
     }
 };
 
@@ -155,7 +145,8 @@ void CGeoDataProvider::Import(CGeoDataProvider& source, std::function<void(int)>
     importing.start([copy = Copy{from, target.open, total, GetDataType(), GetFeildList(), system(source),
                                  system(*this), progress, importWanted}] { return copy.run(); },
                     [total, progress, done, taken = target.taken](const ImportResult& result) {
-                        taken();
+                        if (result.error.isEmpty())
+                            taken();
                         if (total > 0 && progress && result.error.isEmpty())
                             progress(100);
                         done(result);

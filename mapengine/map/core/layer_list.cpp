@@ -19,6 +19,9 @@ void CGeoLayerList::add(std::unique_ptr<CGeoLayer> layer, const CGeoLayer* befor
     for (const auto& other : layers)
         lastId = std::max(lastId, other->id);
     layer->id = lastId + 1;
+    int partId = -2 * layer->id; // they have two at most
+    for (CGeoLayer* part : layer->GetParts())
+        part->id = partId--;
     auto place = find(before);
     if (place == layers.end())
         place = find(GetLayerByID(decorationId));
@@ -74,9 +77,15 @@ CGeoLayer* CGeoLayerList::GetLayer(int index) const
 
 CGeoLayer* CGeoLayerList::GetLayerByID(int id) const
 {
-    const auto found =
-        std::find_if(layers.begin(), layers.end(), [id](const auto& layer) { return layer->id == id; });
-    return found == layers.end() ? nullptr : found->get();
+    for (const auto& layer : layers) {
+        if (layer->id == id)
+            return layer.get();
+        for (CGeoLayer* part : layer->GetParts()) {
+            if (part->id == id)
+                return part;
+        }
+    }
+    return nullptr;
 }
 
 CGeoLayer* CGeoLayerList::GetLayerByName(const QString& name) const
@@ -88,7 +97,10 @@ CGeoLayer* CGeoLayerList::GetLayerByName(const QString& name) const
 
 bool CGeoLayerList::IsLayerVaild(const CGeoLayer* layer) const
 {
-    return std::any_of(layers.begin(), layers.end(), [layer](const auto& own) { return own.get() == layer; });
+    return std::any_of(layers.begin(), layers.end(), [layer](const auto& own) {
+        const std::vector<CGeoLayer*> parts = own->GetParts();
+        return own.get() == layer || std::find(parts.begin(), parts.end(), layer) != parts.end();
+    });
 }
 
 int CGeoLayerList::GetTileLayerCount() const

@@ -30,7 +30,7 @@ public:
     void RemoveAllLayer();
 
     int GetLayerCount() const { return int(layers.size()); }
-    // Null when there is none.
+    // Null when there is none. By id, and for IsLayerVaild, the parts of layers count too.
     CGeoLayer* GetLayer(int index) const;
     CGeoLayer* GetLayerByID(int id) const;
     CGeoLayer* GetLayerByName(const QString& name) const;

@@ -9,6 +9,12 @@
 #include "mapengine/map/export.h"
 #include "mapengine/projection/projection.h"
 
+/// Of pixels.
+inline QRectF SquareAround(const QPointF& middle, double half)
+{
+    return {middle.x() - half, middle.y() - half, 2 * half, 2 * half};
+}
+
 /// Where map coordinates lie in the window: x to the right, y downwards, in pixels.
 struct MAP_EXPORT MapPlace
 {

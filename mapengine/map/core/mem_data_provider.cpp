@@ -134,10 +134,11 @@ bool CGeoMemDataProvider::RemoveFeature(int id)
     const auto found = byId.find(id);
     if (found == byId.end())
         return false;
+    const bool wasThere = found->second->feature != nullptr;
     file(*found->second, nullptr);
     features.erase(found->second);
     byId.erase(found);
-    return true;
+    return wasThere;
 }
 
 bool CGeoMemDataProvider::RemoveFeatureEx(int id)
@@ -219,6 +220,8 @@ CopySource CGeoMemDataProvider::copySource()
 
 CopyTarget CGeoMemDataProvider::copyTarget()
 {
+    if (!index)
+        return {};
     auto writer = std::make_shared<CMemWriter>();
     return {[writer](QString&) { return writer; },
             [this, writer] {

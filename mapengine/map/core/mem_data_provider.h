@@ -33,6 +33,7 @@ public:
     bool UpdateFeature(const CFeature& feature) override;
     bool RemoveFeature(int id) override;
     bool RemoveAll() override;
+    CopySource copySource() override;
 
     // The same without a copy.
     bool InsertElementEx(std::unique_ptr<CFeature> feature);
@@ -42,7 +43,6 @@ public:
 
 private:
     bool BeginTrans() override { return true; }
-    CopySource copySource() override;
     CopyTarget copyTarget() override;
 
     struct Entry

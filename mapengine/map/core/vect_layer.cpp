@@ -25,8 +25,6 @@ double metresOf(MapUnit unit)
 
 } // namespace
 
-CGeoVectLayer::~CGeoVectLayer() = default;
-
 std::unique_ptr<CGeoVectLayer> CGeoVectLayer::CreateMemLayer(CGeoMap& map, const QString& name,
                                                              const QString& spatialRef)
 {
@@ -36,61 +34,6 @@ std::unique_ptr<CGeoVectLayer> CGeoVectLayer::CreateMemLayer(CGeoMap& map, const
     auto layer = std::make_unique<CGeoVectLayer>(map, name);
     layer->SetDataProvider(std::move(store));
     return layer;
-}
-
-bool CGeoVectLayer::Open(const QString& source, const QString& dataset)
-{
-    const QString name = source.endsWith(u".db"_s, Qt::CaseInsensitive) ? u"maindata"_s : dataset;
-    SetDataProvider(nullptr, source, name);
-    if (source.isEmpty())
-        return false;
-    struct Opened
-    {
-        std::shared_ptr<CGeoDataProvider> provider;
-        QString error;
-    };
-    opening.start(
-        [source, name, flag = int(inMemory)] {
-            Opened result;
-            result.provider = CGeoDataProvider::OpenDataset(source, name, flag, result.error);
-            return result;
-        },
-        [this, source, name](const Opened& result) {
-            SetDataProvider(result.provider, source, name);
-            opened(result.error);
-        });
-    return true;
-}
-
-void CGeoVectLayer::SetDataProvider(std::shared_ptr<CGeoDataProvider> newProvider, const QString& source,
-                                    const QString& dataset)
-{
-    opening.cancel();
-    GetGeoMap().RestartDrawing();
-    provider = std::move(newProvider);
-    selection.clear();
-    history.End();
-    setSource(source, dataset);
-    MakeBound();
-    MapProjUpdate();
-}
-
-void CGeoVectLayer::MakeBound()
-{
-    bound = provider ? provider->GetBound() : RectB();
-}
-
-const CProjection* CGeoVectLayer::GetSpatialRef() const
-{
-    return provider ? provider->GetSpatialRef() : nullptr;
-}
-
-bool CGeoVectLayer::SetSpatialRef(const QString& definition)
-{
-    if (!provider || !provider->SetSpatialRef(definition))
-        return false;
-    MapProjUpdate();
-    return true;
 }
 
 bool CGeoVectLayer::AddFeature(CFeature& feature, const std::vector<FieldAttrib>& values)
@@ -117,7 +60,7 @@ bool CGeoVectLayer::UpdateAttribute(int id, const std::vector<FieldAttrib>& valu
 
 bool CGeoVectLayer::DeleteFeature(int id)
 {
-    if (!provider || !provider->GetFeatureById({id}).FetchNext() || !provider->RemoveFeature(id))
+    if (!provider || !provider->RemoveFeature(id))
         return false;
     selection.erase(id);
     GetGeoMap().OnFeatureRemove(id, *this);
@@ -126,23 +69,15 @@ bool CGeoVectLayer::DeleteFeature(int id)
 
 // Selecting
 
-void CGeoVectLayer::SelectFeature(int id)
-{
-    selection.insert(id);
-    GetGeoMap().OnFeatureSelect(id, *this);
-}
-
-CGeoDataSets CGeoVectLayer::GetSelectFeatures() const
-{
-    return provider ? provider->GetFeatureById({selection.begin(), selection.end()}) : CGeoDataSets();
-}
-
 void CGeoVectLayer::ReverseSelect()
 {
     if (!provider || selection.empty())
         return;
     std::set<int> others;
-    for (const int id : provider->GetAllFeatureId()) {
+    const std::vector<int> all = provider->GetAllFeatureId();
+    if (all.empty()) // the store could not say
+        return TellError(provider->GetError());
+    for (const int id : all) {
         if (!selection.contains(id))
             others.insert(id);
     }
@@ -162,16 +97,6 @@ void CGeoVectLayer::SelectFeaturesByBound(const RectB& box, bool append)
         if (feature->RectCross(area))
             SelectFeature(feature->GetGraphID());
     }
-}
-
-void CGeoVectLayer::SelectFeaturesByArea(const CGeoPolygon& area)
-{
-    CGeoPolygon own = area;
-    own.ConvertPoints([this](const PointD& point) { return PJ2Ds(point); });
-    CGeoDataSets rows = SearchByFeature(own, SearchTypeConstants::Intersects);
-    while (const CFeature* feature = rows.GetNext())
-        SelectFeature(feature->GetGraphID());
-    TellError(rows.GetError());
 }
 
 std::unique_ptr<CGeoCommand> CGeoVectLayer::AddDrawn(std::unique_ptr<CFeature> feature)
@@ -233,31 +158,10 @@ std::unique_ptr<CGeoCommand> CGeoVectLayer::MoveVertex(int feature, int vertex, 
     return nullptr;
 }
 
-/// The tolerance is in pixels at 96 DPI, as the sizes of what is drawn.
-RectB CGeoVectLayer::around(const QPointF& pixel, double tolerance) const
-{
-    const double reach = tolerance * CRenderManager::m_RenderContex.Zoom();
-    return Dev2Ds(QRectF(pixel, QSizeF()).adjusted(-reach, -reach, reach, reach));
-}
-
 int CGeoVectLayer::GetFeatureAtPoint(const QPoint& pixel)
 {
-    if (!provider)
-        return -1;
     constexpr double symbol = 16; // half a pin
-    const RectB near = around(pixel, pickTolerance()), symbolArea = around(pixel, symbol);
-    const PointD place = Dev2Ds(QPointF(pixel));
-    CGeoDataSets rows =
-        provider->QueryDataByBound(around(pixel, std::max(pickTolerance(), symbol)), QStringList());
-    int hit = -1;
-    while (const CFeature* feature = rows.GetNext()) {
-        const FeatureType type = feature->GetType();
-        const bool isArea = type == FeatureType::Polygon || type == FeatureType::MultiPolygon;
-        if (isArea ? feature->IsPtIn(place)
-                   : feature->RectCross(type == FeatureType::Point ? symbolArea : near))
-            hit = feature->GetGraphID();
-    }
-    return hit;
+    return findAt(pixel, symbol);
 }
 
 bool CGeoVectLayer::CanFeaturePicked(const CFeature& feature, const QPoint& pixel) const

@@ -1,9 +1,6 @@
 #pragma once
 
-#include <set>
-
-#include "mapengine/map/core/data_provider.h"
-#include "mapengine/map/core/geo_layer.h"
+#include "mapengine/map/core/data_layer.h"
 
 /// Units of distances between features.
 enum class MapUnit
@@ -18,24 +15,15 @@ enum class MapUnit
     NauticalMile
 };
 
-/// The features of one dataset. Its store answers queries about all of them; without a store, operations do
-/// nothing and say so.
-class MAP_EXPORT CGeoVectLayer : public CGeoLayer
+/// Shows features as they are, and lets people search and edit them. Without a store, operations do nothing
+/// and say so.
+class MAP_EXPORT CGeoVectLayer : public CGeoDataLayer
 {
 public:
-    CGeoVectLayer(CGeoMap& map, const QString& name) : CGeoLayer(map, name, LayerType::Vector) {}
-    ~CGeoVectLayer() override;
+    CGeoVectLayer(CGeoMap& map, const QString& name) : CGeoDataLayer(map, name, LayerType::Vector) {}
     /// With a store in memory. Without a coordinate system the features have that of the map.
     static std::unique_ptr<CGeoVectLayer> CreateMemLayer(CGeoMap& map, const QString& name,
                                                          const QString& spatialRef = {});
-
-    bool Open(const QString& source, const QString& dataset) override;
-    /// Shows an open dataset; the texts say where it was opened from.
-    void SetDataProvider(std::shared_ptr<CGeoDataProvider> newProvider, const QString& source = {},
-                         const QString& dataset = {});
-    CGeoDataProvider* GetDataProvider() const { return provider.get(); }
-    /// Ends with the dataset that it shows.
-    const EditHistory& GetHistory() const { return history; }
 
     /// The attributes shown as first and second line of names. Where a store has no such attribute, features
     /// show their own texts. Without the first one there are no names, but in the decoration layer.
@@ -43,6 +31,7 @@ public:
     QString labelField2;
     bool selfCross = false;  ///< see IsSelfCross
     bool eatchCross = false; ///< see IsEatchCross
+    bool crossGroup = false; ///< kept for other programs
 
     // Edits. The map hears of them and has to be redrawn afterwards. False when nothing has changed.
     bool AddFeature(CFeature& feature, const std::vector<FieldAttrib>& values = {});
@@ -54,13 +43,6 @@ public:
     CGeoFeildList GetFeildList() const { return provider ? provider->GetFeildList() : CGeoFeildList(); }
     bool AddFeild(const CFeildDef& field) { return provider && provider->AddFeild(field); }
     bool RemoveFeild(const QString& field) { return provider && provider->DeleteFeild(field); }
-
-    void SelectFeature(int id) override;
-    bool RemoveSelect(int id) override { return selection.erase(id) > 0; }
-    bool IsFtSelect(int id) const override { return selection.contains(id); }
-    const std::set<int>& GetSelectFeatureIds() const { return selection; }
-    /// The selected features themselves.
-    CGeoDataSets GetSelectFeatures() const;
 
     /// Features that come near a box, which is in map coordinates.
     CGeoDataSets SearchByBound(const RectB& box) const;
@@ -75,10 +57,6 @@ public:
     /// Id of the nearest one, if it is near enough; else -1.
     int SearchNearestFeature(const CFeature& feature, double distance, MapUnit unit) const;
 
-    void MakeBound() override;
-    const CProjection* GetSpatialRef() const override;
-    bool SetSpatialRef(const QString& definition) override;
-
     using CGeoLayer::Draw;
     std::unique_ptr<ILayerPass> Draw(const RectB& view) override;
     std::unique_ptr<ILayerPass> DrawBound(const RectB& view) override;
@@ -87,11 +65,9 @@ public:
     bool IsEatchCross() const override { return eatchCross; }
 
     void SelectFeaturesByBound(const RectB& box, bool append) override;
-    void RemoveAllSelect() override { selection.clear(); }
-    int GetSelectFeatureCount() const override { return int(selection.size()); }
     void ReverseSelect() override;
     int GetFeatureAtPoint(const QPoint& pixel) override;
-    void SelectFeaturesByArea(const CGeoPolygon& area) override;
+    void SelectFeaturesByArea(const CGeoPolygon& area) override { selectIn(area); }
     std::unique_ptr<CGeoCommand> AddDrawn(std::unique_ptr<CFeature> feature) override;
     std::vector<std::unique_ptr<CFeature>> CopySelected() const override;
     void MoveSelected(const PointD& from, const PointD& to, CGeoBatchCommand& step) override;
@@ -103,11 +79,4 @@ private:
     void refused(const QString& reason);
     struct Reach;
     std::optional<Reach> reachOf(const CFeature& feature, double distance, MapUnit unit) const;
-    RectB around(const QPointF& pixel, double tolerance) const;
-    double pickTolerance() const { return std::max(layerStyle.LineWidth + 1.0, 4.0); }
-
-    std::shared_ptr<CGeoDataProvider> provider;
-    BackgroundRequest opening;
-    std::set<int> selection;
-    EditHistory history;
 };

@@ -1,6 +1,7 @@
 // How vector layers are drawn.
 
 #include "mapengine/map/core/feature_drawing.h"
+#include "mapengine/map/core/feature_pass.h"
 #include "mapengine/map/core/geo_map.h"
 #include "mapengine/map/core/vect_layer.h"
 
@@ -11,55 +12,12 @@ double zoom()
     return CRenderManager::m_RenderContex.Zoom();
 }
 
-/// The frame around a selected point, in pixels at 96 DPI.
-constexpr int frameSize = 16;
-
-/// A box (PJ) with some pixels around it, in the coordinates of a layer.
-RectB widened(const CGeoLayer& layer, const RectB& view, double pixels)
+/// Draws features in their own style, or in the layer's.
+void useOwnStyle(const CGeoVectLayer& layer, CGeoRender& render, const CFeature& feature)
 {
-    return layer.Dev2Ds(layer.GetGeoMap().PJtoDev(view).adjusted(-pixels, -pixels, pixels, pixels));
+    if (!layer.symbolByLayer)
+        CGeoLayer::UpdateRender(feature.GetType(), feature.symbolStyle, render);
 }
-
-/// Goes through the features in a box that the map shows.
-class FeaturePass : public ILayerPass
-{
-public:
-    FeaturePass(const CGeoVectLayer& layer, const RectB& box, CGeoDataSets rows)
-        : layer(layer), map(layer.GetGeoMap()), rows(std::move(rows)), box(box)
-    {
-    }
-
-    bool IsReady() const override { return rows.IsReady(); }
-    void Begin() override { rows.Rewind(); }
-
-    bool Step() override
-    {
-        const CFeature* feature = rows.GetNext();
-        if (!feature) {
-            layer.TellError(rows.GetError());
-            return false;
-        }
-        if (box.Intersect(feature->GetEnvelope()) && !map.LayerFilter(layer, rows))
-            draw(*feature);
-        return true;
-    }
-
-protected:
-    virtual void draw(const CFeature& feature) = 0;
-
-    void useOwnStyle(CGeoRender& render, const CFeature& feature) const
-    {
-        if (!layer.symbolByLayer)
-            CGeoLayer::UpdateRender(feature.GetType(), feature.symbolStyle, render);
-    }
-
-    const CGeoVectLayer& layer;
-    CGeoMap& map;
-    CGeoDataSets rows;
-
-private:
-    RectB box;
-};
 
 /// The features themselves, and their names.
 class MainPass : public FeaturePass
@@ -67,6 +25,7 @@ class MainPass : public FeaturePass
 public:
     MainPass(const CGeoVectLayer& layer, const RectB& box, bool named)
         : FeaturePass(layer, box, layer.GetDataProvider()->QueryDataByBound(box, nameFields(layer, named))),
+          layer(layer),
           render(map.GetRender()),
           labelRender(map.GetLabelRender()),
           named(named)
@@ -98,7 +57,7 @@ private:
 
     void draw(const CFeature& feature) override
     {
-        useOwnStyle(render, feature);
+        useOwnStyle(layer, render, feature);
         const bool isPoint = feature.GetType() == FeatureType::Point;
         const QRectF symbol = isPoint ? symbolBox(feature) : QRectF();
         if (isPoint && (std::isnan(symbol.x()) || !hasRoom(symbol)))
@@ -111,8 +70,7 @@ private:
 
     QRectF symbolBox(const CFeature& point) const
     {
-        const double half = render.GetCurPointSize() / 2;
-        return QRectF(layer.Ds2Dev(point.labelPos), QSizeF()).adjusted(-half, -half, half, half);
+        return SquareAround(layer.Ds2Dev(point.labelPos), render.GetCurPointSize() / 2.0);
     }
 
     bool hasRoom(const QRectF& symbol) const
@@ -138,6 +96,7 @@ private:
                          labelRender, style);
     }
 
+    const CGeoVectLayer& layer;
     CGeoRender& render;
     CGeoRender& labelRender;
     bool named;
@@ -150,6 +109,7 @@ class CasingPass : public FeaturePass
 public:
     CasingPass(const CGeoVectLayer& layer, const RectB& box)
         : FeaturePass(layer, box, layer.GetDataProvider()->QueryDataByBound(box, QStringList())),
+          layer(layer),
           render(map.GetRender())
     {
     }
@@ -167,37 +127,11 @@ private:
     {
         if (feature.GetType() == FeatureType::Point || feature.GetType() == FeatureType::MultiPoint)
             return;
-        useOwnStyle(render, feature);
+        useOwnStyle(layer, render, feature);
         DrawFeature(feature, layer, render, DrawStauts::Casing);
     }
 
-    CGeoRender& render;
-};
-
-class SelectionPass : public FeaturePass
-{
-public:
-    SelectionPass(const CGeoVectLayer& layer, const RectB& box, CGeoDataSets rows, CGeoRender& render)
-        : FeaturePass(layer, box, std::move(rows)), render(render)
-    {
-    }
-
-    void Begin() override
-    {
-        FeaturePass::Begin();
-        render.SetLineType(uint32_t(map.selectLineType), 0);
-        render.SetFillType(uint32_t(map.selectFillType), 0);
-        CGeoLayer::UpdateRender(FeatureType::Point, {.PointWidth = frameSize, .PointHeight = frameSize},
-                                render);
-    }
-
-private:
-    void draw(const CFeature& feature) override
-    {
-        if (layer.IsFtSelect(feature.GetGraphID()))
-            DrawFeature(feature, layer, render, DrawStauts::Selected);
-    }
-
+    const CGeoVectLayer& layer;
     CGeoRender& render;
 };
 
@@ -216,23 +150,19 @@ std::unique_ptr<ILayerPass> CGeoVectLayer::Draw(const RectB& view)
                               : CRenderManager::m_RenderContex.dpiX / 2.0;
     const bool named =
         LableInSight() && (!labelField.isEmpty() || GetLayerID() == CGeoLayerList::decorationId);
-    return std::make_unique<MainPass>(*this, widened(*this, view, symbol + 4), named);
+    return std::make_unique<MainPass>(*this, Widened(*this, view, symbol + 4), named);
 }
 
 std::unique_ptr<ILayerPass> CGeoVectLayer::DrawBound(const RectB& view)
 {
     if (!provider)
         return nullptr;
-    return std::make_unique<CasingPass>(*this, widened(*this, view, (layerStyle.BoundWidth + 1) * zoom()));
+    return std::make_unique<CasingPass>(*this, Widened(*this, view, (layerStyle.BoundWidth + 1) * zoom()));
 }
 
 std::unique_ptr<ILayerPass> CGeoVectLayer::DrawSelect(CGeoRender& render, const RectB& view)
 {
     if (!provider || selection.empty())
         return nullptr;
-    constexpr size_t many = 1000; // from here on a search by place is quicker than one by ids
-    const RectB box = widened(*this, view, std::max<double>(layerStyle.LineWidth + 1, frameSize) * zoom());
-    CGeoDataSets rows =
-        selection.size() >= many ? provider->QueryDataByBound(box, QStringList()) : GetSelectFeatures();
-    return std::make_unique<SelectionPass>(*this, box, std::move(rows), render);
+    return std::make_unique<SelectionPass>(*this, view, render);
 }

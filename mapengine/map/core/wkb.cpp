@@ -55,11 +55,13 @@ public:
     {
         swapped = reader.read<char>() != littleEndian;
         auto type = readNumber<uint32_t>();
-        // The highest bit says that every point has a height.
-        pointSize = type & 0x80000000 ? 3 * sizeof(double) : 2 * sizeof(double);
-        type &= 0x7FFFFFFF;
+        // Heights and measures are passed over. The highest bit says that every point has a height; newer
+        // writers say it with thousands: 1 for heights, 2 for measures, 3 for both.
+        const uint32_t flag = type >> 31, thousands = (type & 0x7FFFFFFF) / 1000;
+        pointSize = (2 + flag + (thousands + 1) / 2) * sizeof(double);
+        type = (type & 0x7FFFFFFF) % 1000;
         finite = true;
-        if (!reader.ok() || depth > deepestNesting)
+        if (!reader.ok() || thousands > 3 || depth > deepestNesting)
             return fail();
 
         switch (FeatureType(type)) {

@@ -25,7 +25,11 @@ public:
 class MAP_EXPORT CGeoBatchCommand : public CGeoCommand
 {
 public:
-    void AddCmd(std::unique_ptr<CGeoCommand> command) { commands.push_back(std::move(command)); }
+    void AddCmd(std::unique_ptr<CGeoCommand> command)
+    {
+        if (command)
+            commands.push_back(std::move(command));
+    }
 
     // From the last to the first, and the other way round. When one is refused, those before it are put back.
     bool Undo() override;
@@ -87,7 +91,8 @@ public:
     /// Made before the feature is removed.
     CGeoDeleteCommand(CGeoVectLayer& layer, int id) : CLayerCommand(layer), id(id), deleted(fetch(id)) {}
     bool Undo() override { return !deleted.feature || insert(deleted); }
-    bool Redo() override { return remove(id); }
+    /// Refused also where the feature could not be read, and would be lost.
+    bool Redo() override { return tell(deleted.known) && remove(id); }
 
 private:
     int id;

@@ -87,7 +87,7 @@ void CGeoReshape::catchCorner(const QPoint& mouse)
     if (!from)
         return;
     const double size = nodeSize() + 1;
-    const RectB near = from->Dev2Ds(QRectF(mouse, QSizeF()).adjusted(-size, -size, size, size));
+    const RectB near = from->Dev2Ds(SquareAround(mouse, size));
     for (const std::unique_ptr<CFeature>& feature : selected) {
         if (feature->GetType() == FeatureType::Point || !feature->GetEnvelope().Intersect(near))
             continue;
@@ -133,7 +133,8 @@ void CGeoReshape::OnLButtonUp(const MapMouse&)
 {
     if (dragging && caught) {
         const PointD to = map.GetCoordProvider().GetCoord();
-        if (CGeoLayer* target = layer()) {
+        // The pointer stands on a whole pixel: a mere click leaves the corner where it is.
+        if (CGeoLayer* target = to == press ? nullptr : layer()) {
             if (auto step =
                     target->MoveVertex(caught->feature->GetGraphID(), caught->index, caught->place, to))
                 map.GetUnReManager().AddCmd(std::move(step));
@@ -172,8 +173,7 @@ void CGeoReshape::Draw(CGeoRender& render)
         int index = 0;
         feature->ForEachVertex([&](const PointD& place) {
             if (view.ptInRect(place) && IsReshapeEnable(*feature, index))
-                render.GetRender()->DrawRect(
-                    pen, QRectF(from->Ds2Dev(place), QSizeF()).adjusted(-size, -size, size, size));
+                render.GetRender()->DrawRect(pen, SquareAround(from->Ds2Dev(place), size));
             ++index;
         });
     }

@@ -5,6 +5,7 @@
 #include "mapengine/map/core/feature_drawing.h"
 #include "mapengine/map/core/geo_map.h"
 #include "mapengine/map/editing/edit_commands.h"
+#include "mapengine/map/editing/snap_manager.h"
 
 using namespace std::chrono_literals;
 
@@ -149,13 +150,20 @@ void CGeoSelect::Draw(QPainter& painter)
     const double pixel = CRenderManager::m_RenderContex.Zoom();
     painter.save();
     painter.setRenderHint(QPainter::Antialiasing);
-    painter.translate(map.PJtoDev(map.GetCoordProvider().GetCoord()) - map.PJtoDev(press));
+    const CSnapManager& snapping = map.GetSnapManager();
+    const PointD to = map.GetCoordProvider().GetCoord();
     // Dark with a light rim can be seen on every ground.
     for (const QPen& pen : {QPen(QColor(0xffffff), 3 * pixel), QPen(QColor(0x2d3e50), pixel)}) {
         painter.setPen(pen);
         for (const auto& [layer, features] : dragged) {
-            for (const std::unique_ptr<CFeature>& feature : features)
-                DrawFeature(*feature, *layer, painter);
+            if (!map.GetGeoLayerList()->IsLayerVaild(layer))
+                continue; // it has been removed meanwhile
+            const PointD start = snapping.PlaceIn(*layer, press), end = snapping.PlaceIn(*layer, to);
+            for (const std::unique_ptr<CFeature>& feature : features) {
+                const std::unique_ptr<CFeature> moved = feature->Clone();
+                moved->Move(start, end);
+                DrawFeature(*moved, *layer, painter);
+            }
         }
     }
     painter.restore();
@@ -183,19 +191,13 @@ void CGeoSelect::Cancel()
 
 // Areas
 
-void CGeoAreaSelect::OnLButtonDown(const MapMouse& mouse)
-{
-    adds = mouse.modifiers & Qt::ShiftModifier;
-    CGeoTools::OnLButtonDown(mouse);
-}
-
 void CGeoAreaSelect::Do()
 {
     const std::optional<CGeoPolygon> wanted = area();
     if (!wanted)
         return;
     CGeoLayerList& layers = *map.GetGeoLayerList();
-    if (!adds)
+    if (!(map.GetMouse().modifiers & Qt::ShiftModifier))
         layers.RemoveSelect();
     for (CGeoLayer* layer : selectableLayers(map, layers.GetSelectLayerPtr())) {
         layer->SelectFeaturesByArea(*wanted);

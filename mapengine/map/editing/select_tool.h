@@ -53,14 +53,11 @@ class MAP_EXPORT CGeoAreaSelect : public CGeoTools
 public:
     using CGeoTools::CGeoTools;
 
-    void OnLButtonDown(const MapMouse& mouse) override;
     void Do() override;
 
 private:
     /// In map coordinates; none while points are missing.
     virtual std::optional<CGeoPolygon> area() const = 0;
-
-    bool adds = false;
 };
 
 class MAP_EXPORT CGeoRectSelect : public CGeoAreaSelect

@@ -125,7 +125,7 @@ void CSnapManager::RedrawDone()
     if (!held || held->segments.empty() || held->segments.front().IsTracking())
         return;
     const SnapSegment& source = held->segments.front();
-    const std::vector<SnapSegment> now = gather(RectB(held->point, held->point));
+    const std::vector<SnapSegment> now = gather(map.DevtoPJ(SquareAround(map.PJtoDev(held->point), 1)));
     if (std::none_of(now.begin(), now.end(), [&](const SnapSegment& segment) {
             return segment.layerId == source.layerId && segment.HasEnds(source.a, source.b);
         }))
@@ -224,8 +224,7 @@ void CSnapManager::search(const QPoint& mouse)
 {
     // Nothing farther away can be caught.
     const double reach = markSize * zoom();
-    const RectB box =
-        map.DevtoPJ(QRectF(mouse, QSizeF()).adjusted(-reach - 1, -reach - 1, reach + 1, reach + 1));
+    const RectB box = map.DevtoPJ(SquareAround(mouse, reach + 1));
     candidates.clear();
     std::vector<SnapSegment> segments = gather(box);
     for (const auto& [point, candidate] : tracked)

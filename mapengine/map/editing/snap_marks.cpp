@@ -39,7 +39,7 @@ void CSnapManager::Draw(QPainter& painter) const
     };
     const auto square = [](const QPointF& middle, double half) {
         QPainterPath path;
-        path.addRect(QRectF(middle, QSizeF()).adjusted(-half, -half, half, half));
+        path.addRect(SquareAround(middle, half));
         return path;
     };
     const auto cross = [&](const QPointF& middle, double half) {

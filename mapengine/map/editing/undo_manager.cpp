@@ -9,6 +9,8 @@ CUnReDoManager::~CUnReDoManager() = default;
 
 void CUnReDoManager::AddCmd(std::unique_ptr<CGeoCommand> command)
 {
+    if (!command)
+        return;
     done.push_back(std::move(command));
     undone.clear();
 }

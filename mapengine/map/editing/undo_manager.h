@@ -17,7 +17,7 @@ public:
     explicit CUnReDoManager(CGeoMap& map);
     ~CUnReDoManager();
 
-    /// Records a change. What could be taken again is forgotten.
+    /// Records a change; null is none. What could be taken again is forgotten.
     void AddCmd(std::unique_ptr<CGeoCommand> command);
 
     // These first give up a drag that is under way. False when there is no step, and when a store refuses it:

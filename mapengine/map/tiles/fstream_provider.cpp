@@ -49,14 +49,12 @@ bool CFstreamProvider::Open(const QString& root, HttpClient&)
 {
     auto found = std::make_unique<Pyramid>();
     found->root = root;
-    while (int(found->levels.size()) < levelCount) {
-        const auto level = readLevel(root, int(found->levels.size()) + 1);
-        if (!level)
-            break;
-        found->levels.push_back(*level);
-    }
-    if (found->levels.empty())
+    const auto first = readLevel(root, 1);
+    if (!first)
         return false;
+    found->levels.push_back(*first);
+    for (int level = 2; level <= levelCount; ++level)
+        found->levels.push_back(readLevel(root, level).value_or(Level())); // some may be left out
     const QString system = found->levels.front().system;
     found->projection = system.startsWith("epsg:"_L1, Qt::CaseInsensitive)
                             ? CProjection::CreateProjection(system.sliced(5).trimmed().toInt())
@@ -110,13 +108,12 @@ QImage CFstreamProvider::Load(const TileId& tile, HttpClient&, QString& error) c
     constexpr qint32 largest = 102400;
     const Pyramid& pyramid = current();
     const Level& level = levelOf(tile.level);
-    error = u"%1, level %2: no tile in row %3, column %4"_s.arg(pyramid.root)
-                .arg(tile.level)
-                .arg(tile.row)
-                .arg(tile.column);
+    // The same for all that are missing, so that the log isn't full of them.
+    error = u"%1, level %2, has no tile there"_s.arg(pyramid.root).arg(tile.level);
 
     QFile index(indexPath(pyramid.root, tile.level));
-    if (!index.open(QIODevice::ReadOnly) || !index.seek(headerSize + (tile.row * level.columns + tile.column) * recordSize))
+    if (!index.open(QIODevice::ReadOnly) ||
+        !index.seek(headerSize + (qint64(tile.row) * level.columns + tile.column) * recordSize))
         return {};
     const QByteArray record = index.read(recordSize);
     ByteReader reader(record);

@@ -142,7 +142,7 @@ int CGeoTileLayer::fittingLevel() const
     for (int level = 1; level <= MapView::maxLevels; ++level) {
         const auto own = GetTileScale(level);
         if (!own)
-            break;
+            continue;
         const double stretched = std::abs(std::log(own->width() / scale));
         if (stretched < smallest) {
             smallest = stretched;

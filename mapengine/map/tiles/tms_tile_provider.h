@@ -21,7 +21,7 @@ public:
     /// One tile of all degrees on its first level, asked for by its x, y and z.
     static std::unique_ptr<CTMSTileProvider> CreateCommon();
 
-    static std::unique_ptr<CTMSTileProvider> CreateGoogleMap();
+    static std::unique_ptr<CTMSTileProvider> CreateGoogleMap(MImageType imageType = MImageType::Png);
     static std::unique_ptr<CTMSTileProvider> CreateGoogleEearth();
     static std::unique_ptr<CTMSTileProvider> CreateGoogleLabel();
     static std::unique_ptr<CTMSTileProvider> CreateTiandiEarth();

@@ -262,10 +262,10 @@ std::unique_ptr<CTMSTileProvider> CTMSTileProvider::CreateCommon()
         new CTMSTileProvider(TileType::Common, TileStyle::None, MImageType::Jpeg));
 }
 
-std::unique_ptr<CTMSTileProvider> CTMSTileProvider::CreateGoogleMap()
+std::unique_ptr<CTMSTileProvider> CTMSTileProvider::CreateGoogleMap(MImageType imageType)
 {
     return setUp(
-        std::make_unique<CGoogleMapProvider>(TileStyle::Map, MImageType::Png),
+        std::make_unique<CGoogleMapProvider>(TileStyle::Map, imageType),
         {.service = u"GoogleMap"_s, .path = u"/vt/lyrs=m@248000000&hl=zh-CN"_s, .offset = MarsType::Gcj02});
 }
 

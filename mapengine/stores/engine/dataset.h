@@ -7,7 +7,7 @@ struct StoreError
 {
     QString text;
     bool lost = false;      ///< the connection is gone
-    bool cancelled = false; ///< somebody had it cancelled
+    bool later = false;     ///< it was cancelled, or the store was busy: once more, and it may be done
 };
 
 /// What a dataset is.
@@ -90,8 +90,9 @@ public:
     virtual void Execute(const QString& sql) = 0;
 
     virtual void SetSystem(const QString& definition) = 0;
-    virtual void AddFeild(const CFeildDef& field) = 0;
-    virtual void DeleteFeild(const QString& name) = 0;
+    // Both return the fields that there are then: some stores give them names of their own.
+    virtual CGeoFeildList AddFeild(const CFeildDef& field) = 0;
+    virtual CGeoFeildList DeleteFeild(const QString& name) = 0;
     virtual void BuildSpatialIndex() = 0;
     virtual void BuildIndex(const QString& field) = 0;
     virtual void RemoveIndex(const QString& field) = 0;

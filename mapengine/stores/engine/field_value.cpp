@@ -1,5 +1,6 @@
 #include "mapengine/stores/engine/field_value.h"
 
+#include <charconv>
 #include <cmath>
 
 #include <QLocale>
@@ -7,6 +8,13 @@
 #include "mapengine/stores/engine/dataset.h"
 
 using namespace Qt::StringLiterals;
+
+double ToDouble(float number)
+{
+    char text[32] = {};
+    std::to_chars(text, std::end(text), number);
+    return QByteArray(text).toDouble();
+}
 
 QString TimeText(const QString& text)
 {

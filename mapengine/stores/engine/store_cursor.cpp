@@ -143,13 +143,15 @@ StoreCursor::StoreCursor(std::shared_ptr<StoreThread> ownThread, std::shared_ptr
             } catch (const StoreError& error) {
                 if (task.IsDropped())
                     return !error.lost;
-                if (!(error.lost || error.cancelled) || !results->IsEmpty()) {
+                if (!(error.lost || error.later) || !results->IsEmpty()) {
                     results->End(error.text);
                     return !error.lost;
                 }
                 // The data is still wanted: it comes when the store is back.
                 while (error.lost && !task.IsDropped() && !dataset->Reconnect())
                     task.Sleep(500ms);
+                if (error.later)
+                    task.Sleep(50ms);
                 if (task.IsDropped())
                     return !error.lost;
             }

@@ -1,5 +1,8 @@
 #include "mapengine/stores/engine/store_provider.h"
 
+#include <future>
+
+#include "mapengine/map/core/log_center.h"
 #include "mapengine/stores/engine/store_cursor.h"
 
 using namespace Qt::StringLiterals;
@@ -120,6 +123,15 @@ QString StoreProvider::notEditing()
     return u"not being edited"_s;
 }
 
+bool StoreProvider::run(StoreThread::Work work)
+{
+    if (thread->Run(std::move(work)))
+        return true;
+    // Nobody waits for it again before it has answered: so it is asked something.
+    later([](IDataset&) {}, {});
+    return fail(u"the store does not answer"_s);
+}
+
 bool StoreProvider::step(Change change)
 {
     // In an edit the step can still be taken back when nobody waits for it any more. Otherwise it must last
@@ -130,8 +142,8 @@ bool StoreProvider::step(Change change)
         QString error;
     };
     const auto result = std::make_shared<Result>();
-    const bool answered = thread->Run([dataset = dataset, result, change = std::move(change),
-                                       inEdit = IsEditing()](StoreThread::Task& task) {
+    const bool answered = run([dataset = dataset, result, change = std::move(change),
+                               inEdit = IsEditing()](StoreThread::Task& task) {
         try {
             dataset->BeginStep();
             try {
@@ -149,7 +161,7 @@ bool StoreProvider::step(Change change)
         }
     });
     if (!answered)
-        return fail(u"the store does not answer"_s);
+        return false;
     const std::lock_guard lock(result->mutex);
     if (!result->error.isEmpty())
         return fail(result->error);
@@ -181,8 +193,10 @@ void StoreProvider::later(Change change, StoreAnswer done)
             const auto provider = self.lock();
             if (provider && now && (*provider)->changes == before)
                 (*provider)->info = *now;
-            if (done)
+            if (provider && done)
                 done(failure);
+            else if (!failure.isEmpty())
+                CLogCenter::GetInstance().WriteLog(failure);
         });
         return !lost;
     });
@@ -204,18 +218,20 @@ bool StoreProvider::SetSpatialRef(const QString& definition)
 
 bool StoreProvider::AddFeild(const CFeildDef& field)
 {
-    if (!step([field](IDataset& data) { data.AddFeild(field); }))
-        return false;
-    info.fields.push_back(field);
-    return true;
+    return changeFields([field](IDataset& data) { return data.AddFeild(field); });
 }
 
 bool StoreProvider::DeleteFeild(const QString& name)
 {
-    if (!step([name](IDataset& data) { data.DeleteFeild(name); }))
+    return changeFields([name](IDataset& data) { return data.DeleteFeild(name); });
+}
+
+bool StoreProvider::changeFields(std::function<CGeoFeildList(IDataset&)> change)
+{
+    const auto fields = std::make_shared<CGeoFeildList>();
+    if (!step([fields, change = std::move(change)](IDataset& data) { *fields = change(data); }))
         return false;
-    if (const int index = GetFeildIndex(info.fields, name); index >= 0)
-        info.fields.erase(info.fields.begin() + index);
+    info.fields = *fields;
     return true;
 }
 
@@ -291,7 +307,10 @@ std::vector<int> StoreProvider::GetAllFeatureId()
     std::vector<int> ids;
     while (rows.FetchNext())
         ids.push_back(rows.GetFeatureId());
-    return ids;
+    if (rows.GetError().isEmpty())
+        return ids;
+    error = rows.GetError();
+    return {};
 }
 
 // Edits
@@ -300,7 +319,7 @@ bool StoreProvider::BeginTrans()
 {
     // Not a step, which could not be begun before.
     const auto failure = std::make_shared<QString>();
-    const bool answered = thread->Run([dataset = dataset, failure](StoreThread::Task& task) {
+    const bool answered = run([dataset = dataset, failure](StoreThread::Task& task) {
         try {
             dataset->Begin();
             if (!task.Finish())
@@ -308,16 +327,19 @@ bool StoreProvider::BeginTrans()
             return true;
         } catch (const StoreError& error) {
             if (!task.IsDropped())
-                *failure = error.text;
+                *failure = error.text.isEmpty() ? u"refused"_s : error.text;
             return !error.lost;
         }
     });
-    return answered ? failure->isEmpty() || fail(*failure) : fail(u"the store does not answer"_s);
+    return answered && (failure->isEmpty() || fail(*failure));
 }
 
 void StoreProvider::CommitTrans(StoreAnswer done)
 {
-    later([](IDataset& data) { data.Commit(); }, std::move(done));
+    // The program waits for it when it ends: for as long as the promise is there.
+    const auto promise = std::make_shared<std::promise<void>>();
+    runAtOnce([ended = promise->get_future().share()] { ended.wait(); });
+    later([promise](IDataset& data) { data.Commit(); }, std::move(done));
 }
 
 void StoreProvider::RollbackTrans()
@@ -387,7 +409,10 @@ CGeoDataSets StoreProvider::InsertRecordWithId(const QString& columns, const QSt
 
 bool StoreProvider::ExecSql(const QString& sql)
 {
-    return step([sql](IDataset& data) { data.Execute(sql); });
+    const bool done = step([sql](IDataset& data) { data.Execute(sql); });
+    if (done && !IsEditing())
+        later([](IDataset&) {}, {}); // nobody knows what has changed
+    return done;
 }
 
 // What takes longer

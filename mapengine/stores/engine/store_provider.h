@@ -39,6 +39,7 @@ public:
     bool UpdateAttribute(int id, const std::vector<FieldAttrib>& values) override;
     bool RemoveFeature(int id) override;
     bool RemoveAll() override;
+    CopySource copySource() override;
     bool InsertRecord(const std::vector<FieldAttrib>& values) override;
     CGeoDataSets InsertRecordWithId(const QString& columns, const QString& sql) override;
     bool ExecSql(const QString& sql) override;
@@ -54,15 +55,17 @@ private:
     bool BeginTrans() override;
     void CommitTrans(StoreAnswer done) override;
     void RollbackTrans() override;
-    CopySource copySource() override;
     CopyTarget copyTarget() override;
 
     CGeoDataSets find(StoreCursor::Request request) const;
     bool fail(const QString& why);
+    /// Waits for something.
+    bool run(StoreThread::Work work);
     /// Waits for one step, which is taken back when it takes too long.
     bool step(Change change);
     bool edit(Change change) { return IsEditing() ? step(std::move(change)) : fail(notEditing()); }
     static QString notEditing();
+    bool changeFields(std::function<CGeoFeildList(IDataset&)> change);
     /// Answers later, and reads anew what the dataset is.
     void later(Change change, StoreAnswer done);
 

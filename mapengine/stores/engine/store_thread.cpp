@@ -5,6 +5,8 @@
 
 #include "support/base/background.h"
 
+std::chrono::milliseconds longestWait{2000};
+
 struct StoreThread::State
 {
     std::function<void()> cancel;
@@ -98,7 +100,7 @@ void StoreThread::Drop(const Handle& task)
     if (state->running != task)
         return;
     ++state->cancelling;
-    runInBackground([state = state] {
+    runAtOnce([state = state] {
         state->cancel();
         const std::lock_guard done(state->mutex);
         --state->cancelling;

@@ -8,8 +8,8 @@
 
 #include "mapengine/map/core/edit_history.h"
 
-/// How long the window waits for a store at most.
-constexpr std::chrono::milliseconds longestWait{2000};
+/// How long the window waits for a store at most. Tests may have to wait longer on a busy machine.
+extern std::chrono::milliseconds longestWait;
 
 /// The thread on which one connection or file is used. What it is given runs one after the other. Nobody ever
 /// waits for the thread to end.

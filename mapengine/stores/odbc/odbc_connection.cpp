@@ -43,6 +43,7 @@ public:
             {
                 const std::lock_guard lock(connection.mutex);
                 connection.running = statement;
+                connection.cancelled = false;
             }
             const SQLRETURN result = SQLExecDirectW(statement,
                                                     reinterpret_cast<SQLWCHAR*>(const_cast<char16_t*>(
@@ -55,6 +56,9 @@ public:
             check(result, SQL_HANDLE_STMT, statement);
             describe();
             while (!columns.empty() && fetch()) {
+                const std::lock_guard lock(connection.mutex);
+                if (connection.cancelled)
+                    throw StoreError{u"cancelled"_s, false, true};
             }
         } catch (const StoreError&) {
             SQLFreeHandle(SQL_HANDLE_STMT, statement);
@@ -211,7 +215,10 @@ private:
         case FeildType::Integer:
         case FeildType::BigInt:
             return readNumber<qint64>(column, SQL_C_SBIGINT);
-        case FeildType::Float:
+        case FeildType::Float: {
+            const QVariant number = readNumber<float>(column, SQL_C_FLOAT);
+            return number.isValid() ? QVariant(ToDouble(number.toFloat())) : number;
+        }
         case FeildType::Double:
             return readNumber<double>(column, SQL_C_DOUBLE);
         default:
@@ -290,6 +297,7 @@ std::unique_ptr<ISqlRows> OdbcConnection::Query(const QString& sql, const std::v
 void OdbcConnection::Cancel()
 {
     const std::lock_guard lock(mutex);
+    cancelled = true;
     if (running)
         SQLCancel(running);
 }

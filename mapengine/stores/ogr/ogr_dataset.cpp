@@ -2,14 +2,18 @@
 
 #include <QDir>
 #include <QFileInfo>
+#include <QRegularExpression>
 #include <QStringDecoder>
 
 #include <ogrsf_frmts.h>
 
+#include "mapengine/map/core/data_instances.h"
 #include "mapengine/map/core/geo_collection.h"
 #include "mapengine/map/core/wkb.h"
 #include "mapengine/projection/projection.h"
 #include "mapengine/stores/engine/field_value.h"
+#include "mapengine/stores/ogr/gdal.h"
+#include "support/base/files.h"
 #include "support/base/text.h"
 
 using namespace Qt::StringLiterals;
@@ -18,22 +22,6 @@ namespace {
 
 /// Texts in a dBASE table are never longer.
 constexpr int longestText = 254;
-
-void prepareGdal()
-{
-    static const bool ready = [] {
-        CPLSetErrorHandler(CPLQuietErrorHandler); // failures are thrown
-        GDALAllRegister();
-        return true;
-    }();
-    Q_UNUSED(ready);
-}
-
-[[noreturn]] void fail(const QString& what)
-{
-    const QString why = QString::fromUtf8(CPLGetLastErrorMsg());
-    throw StoreError{why.isEmpty() ? what : what + u": "_s + why};
-}
 
 /// Files that don't name their encoding are of either kind.
 QString textOf(const char* bytes)
@@ -46,6 +34,11 @@ QString textOf(const char* bytes)
 bool isMapInfo(const QString& path)
 {
     return path.endsWith(u".tab"_s, Qt::CaseInsensitive);
+}
+
+bool isShapefile(const QString& path)
+{
+    return path.endsWith(u".shp"_s, Qt::CaseInsensitive);
 }
 
 /// A dataset is several files with one name. Others of that name are none of its business.
@@ -92,6 +85,31 @@ void replaceFiles(const QString& path, const QTemporaryDir& aside)
         if (!QFile::rename(file.filePath(), target.filePath(name)))
             undo();
         movedIn << name;
+    }
+}
+
+/// GDAL spoils Chinese names of fields in MapInfo files. It gets others, in whose place writeNames puts the
+/// right ones.
+CGeoFeildList withSubstitutes(CGeoFeildList fields)
+{
+    for (size_t i = 0; i < fields.size(); ++i) {
+        if (fields[i].name.toUtf8().size() > fields[i].name.size())
+            fields[i].name = u"FIELD_%1"_s.arg(i);
+    }
+    return fields;
+}
+
+void writeNames(const QTemporaryDir& folder, const CGeoFeildList& fields)
+{
+    constexpr qsizetype longest = 31;
+    const CGeoFeildList substitutes = withSubstitutes(fields);
+    for (const QFileInfo& file : QDir(folder.path()).entryInfoList({u"*.tab"_s})) {
+        QByteArray text = readFile(file.filePath()).value_or(QByteArray());
+        for (size_t i = 0; i < fields.size(); ++i)
+            text.replace(' ' + substitutes[i].name.toUtf8() + ' ',
+                         ' ' + toGbk(fields[i].name, longest) + ' ');
+        if (!writeFile(file.filePath(), text))
+            throw StoreError{file.filePath() + u" cannot be written"_s};
     }
 }
 
@@ -186,21 +204,6 @@ FeatureType kindOf(OGRwkbGeometryType type)
     }
 }
 
-QString systemOf(const OGRLayer& layer)
-{
-    const OGRSpatialReference* system = const_cast<OGRLayer&>(layer).GetSpatialRef();
-    if (!system)
-        return {};
-    std::unique_ptr<CProjection> known;
-    if (const char* code = system->GetAuthorityCode(nullptr))
-        known = CProjection::CreateProjection(atoi(code));
-    char* text = nullptr;
-    if (!known && system->exportToProj4(&text) == OGRERR_NONE)
-        known = CProjection::CreateProjection(QString::fromUtf8(text).trimmed());
-    CPLFree(text);
-    return known ? known->GetDefinition() : QString();
-}
-
 } // namespace
 
 void OgrDataset::Close::operator()(GDALDataset* file) const
@@ -215,7 +218,7 @@ void OgrDataset::Destroy::operator()(OGRFeature* feature) const
 
 OgrDataset::OgrDataset(const QString& path) : path(path)
 {
-    prepareGdal();
+    PrepareGdal();
     open(path, false);
 }
 
@@ -223,19 +226,25 @@ OgrDataset::~OgrDataset() = default;
 
 void OgrDataset::open(const QString& from, bool toChange)
 {
+    if (!toChange)
+        state = stateOfFiles();
     const unsigned flags = GDAL_OF_VECTOR | (toChange ? GDAL_OF_UPDATE : GDAL_OF_READONLY);
     const QByteArray name = from.toUtf8();
     CPLErrorReset();
     file.reset(GDALDataset::Open(name.data(), flags));
     if (!file || file->GetLayerCount() == 0)
-        fail(path + u" cannot be opened"_s);
+        FailInGdal(path + u" cannot be opened"_s);
     // Without a word about the encoding GDAL takes texts for western ones.
     const char* encoding = file->GetLayer(0)->GetMetadataItem("SOURCE_ENCODING", "SHAPEFILE");
     const char* said = file->GetLayer(0)->GetMetadataItem("ENCODING_FROM_CPG", "SHAPEFILE");
-    if (encoding && !said && (EQUAL(encoding, "ISO-8859-1") || !*encoding)) {
+    const bool isRaw = encoding && !said && (EQUAL(encoding, "ISO-8859-1") || !*encoding);
+    if (isRaw) {
         const char* const raw[] = {"ENCODING=", nullptr};
         file.reset(GDALDataset::Open(name.data(), flags, nullptr, raw));
+        if (!file)
+            FailInGdal(path + u" cannot be opened"_s);
     }
+    oldTexts = isRaw && toChange && hasOldTexts();
     fields = readFields();
     stride = 0;
     for (int i = 0; i < file->GetLayerCount() && file->GetLayerCount() > 1; ++i) {
@@ -244,6 +253,33 @@ void OgrDataset::open(const QString& from, bool toChange)
         while (const Row row = Row(layer.GetNextFeature()))
             stride = std::max(stride, int(std::min<GIntBig>(row->GetFID(), 1 << 24)) + 1);
     }
+}
+
+bool OgrDataset::hasOldTexts() const
+{
+    OGRLayer& layer = *file->GetLayer(0);
+    layer.ResetReading();
+    while (const Row row = Row(layer.GetNextFeature())) {
+        for (int i = 0; i < row->GetFieldCount(); ++i) {
+            QStringDecoder utf8(QStringDecoder::Utf8);
+            const QString text = utf8(QByteArrayView(row->GetFieldAsString(i)));
+            if (utf8.hasError())
+                return true;
+        }
+    }
+    return false;
+}
+
+QString OgrDataset::stateOfFiles() const
+{
+    const QFileInfo main(path);
+    QString text;
+    for (const QString& name : {path, main.path() + u'/' + main.completeBaseName() + u".dbf"_s,
+                                main.path() + u'/' + main.completeBaseName() + u".dat"_s}) {
+        const QFileInfo part(name);
+        text += u"%1 %2 "_s.arg(part.lastModified().toMSecsSinceEpoch()).arg(part.size());
+    }
+    return text;
 }
 
 CGeoFeildList OgrDataset::readFields() const
@@ -276,10 +312,9 @@ DatasetInfo OgrDataset::Describe()
         if (layer.GetExtent(&extent) == OGRERR_NONE && info.count > 0)
             info.bound.UionBox({extent.MinX, extent.MinY, extent.MaxX, extent.MaxY});
     }
-    info.system = systemOf(*file->GetLayer(0));
+    info.system = SystemOf(file->GetLayer(0)->GetSpatialRef());
     info.fields = fields;
-    const char* driver = file->GetDriverName();
-    info.readOnly = !EQUAL(driver, "ESRI Shapefile") && !EQUAL(driver, "MapInfo File");
+    info.readOnly = !isShapefile(path) && !isMapInfo(path);
     return info;
 }
 
@@ -296,6 +331,8 @@ void OgrDataset::Find(const DatasetQuery& query, IRowSink& sink)
 {
     if (!query.sql.isEmpty())
         throw StoreError{u"this kind of dataset takes no queries"_s};
+    if (!aside && state != stateOfFiles())
+        open(path, false);
     CGeoFeildList wanted;
     std::vector<int> columns;
     for (size_t i = 0; i < fields.size(); ++i) {
@@ -338,7 +375,9 @@ void OgrDataset::Find(const DatasetQuery& query, IRowSink& sink)
             layer.SetSpatialFilterRect(query.box->minX, query.box->minY, query.box->maxX, query.box->maxY);
         else
             layer.SetSpatialFilter(nullptr);
-        const QByteArray condition = query.condition.toUtf8();
+        // Databases need the word before a further condition.
+        static const QRegularExpression further(u"^\\s*and\\b"_s, QRegularExpression::CaseInsensitiveOption);
+        const QByteArray condition = QString(query.condition).remove(further).trimmed().toUtf8();
         if (layer.SetAttributeFilter(condition.isEmpty() ? nullptr : condition.data()) != OGRERR_NONE)
             throw StoreError{QString::fromUtf8(CPLGetLastErrorMsg())};
         layer.ResetReading();
@@ -351,39 +390,34 @@ void OgrDataset::Find(const DatasetQuery& query, IRowSink& sink)
 
 // Writing
 
-/// Others may have replaced the files.
 QString OgrDataset::GetState()
 {
-    const QFileInfo info(path);
-    return u"%1 %2 %3"_s.arg(info.lastModified().toMSecsSinceEpoch()).arg(info.size()).arg(writes);
+    return stateOfFiles() + QString::number(writes);
 }
 
 void OgrDataset::Create(const QString& path, const CGeoFeildList& fields, const QString& system,
                         FeatureType type)
 {
-    prepareGdal();
+    PrepareGdal();
     const bool mapInfo = isMapInfo(path);
+    if (!mapInfo && !isShapefile(path))
+        throw StoreError{path + u": no files of this kind can be made"_s};
     const auto folder = folderBeside(path);
     const QString aside = folder->filePath(QFileInfo(path).fileName());
     GDALDriver* driver = GetGDALDriverManager()->GetDriverByName(mapInfo ? "MapInfo File" : "ESRI Shapefile");
     CPLErrorReset();
     File made(driver ? driver->Create(aside.toUtf8().data(), 0, 0, 0, GDT_Unknown, nullptr) : nullptr);
     if (!made)
-        fail(path + u" cannot be made"_s);
+        FailInGdal(path + u" cannot be made"_s);
     OGRSpatialReference reference;
-    const auto known = CProjection::CreateProjection(system);
-    const bool hasSystem =
-        known &&
-        ((known->GetEpsgCode() > 0 && reference.importFromEPSG(known->GetEpsgCode()) == OGRERR_NONE) ||
-         reference.importFromProj4(known->GetDefinition().toUtf8().data()) == OGRERR_NONE);
-    reference.SetAxisMappingStrategy(OAMS_TRADITIONAL_GIS_ORDER);
+    const bool hasSystem = ReadSystem(system, reference);
     const char* const encoding[] = {mapInfo ? "ENCODING=CP936" : "ENCODING=UTF-8", nullptr};
     OGRLayer* layer = made->CreateLayer(
         QFileInfo(path).completeBaseName().toUtf8().data(), hasSystem ? &reference : nullptr,
         type == FeatureType::None ? wkbUnknown : OGRwkbGeometryType(type), const_cast<char**>(encoding));
     if (!layer)
-        fail(path + u" cannot be made"_s);
-    for (const CFeildDef& field : fields) {
+        FailInGdal(path + u" cannot be made"_s);
+    for (const CFeildDef& field : mapInfo ? withSubstitutes(fields) : WithShortNames(fields)) {
         OGRFieldDefn column(field.name.toUtf8().data(), OFTString);
         switch (field.type) {
         case FeildType::Bool:
@@ -413,9 +447,11 @@ void OgrDataset::Create(const QString& path, const CGeoFeildList& fields, const 
             break;
         }
         if (layer->CreateField(&column) != OGRERR_NONE)
-            fail(u"%1: no such field can be made"_s.arg(field.name));
+            FailInGdal(u"%1: no such field can be made"_s.arg(field.name));
     }
     made.reset(); // writes it
+    if (mapInfo)
+        writeNames(*folder, fields);
     replaceFiles(path, *folder);
 }
 
@@ -446,7 +482,9 @@ void OgrDataset::Commit()
     const bool written = CPLGetLastErrorType() < CE_Failure;
     try {
         if (!written)
-            fail(path + u" cannot be written"_s);
+            FailInGdal(path + u" cannot be written"_s);
+        if (state != stateOfFiles())
+            throw StoreError{path + u" has been changed by somebody else meanwhile"_s};
         replaceFiles(path, *folder);
     } catch (const StoreError&) {
         open(path, false);
@@ -488,7 +526,7 @@ void OgrDataset::setValues(OGRFeature& row, const std::vector<FieldAttrib>& valu
             row.SetField(column, fitting.toDouble());
             break;
         case QMetaType::QString: {
-            const QByteArray text = fitting.toString().toUtf8();
+            const QByteArray text = oldTexts ? toGbk(fitting.toString()) : fitting.toString().toUtf8();
             // Shapefiles widen the field; MapInfo files would cut the text.
             const int width = isMapInfo(path) ? fields[size_t(column)].declaredLength : 0;
             if (text.size() > longestText || (width > 0 && toGbk(fitting.toString()).size() > width))
@@ -512,11 +550,12 @@ int OgrDataset::Insert(const CFeature& feature, const std::vector<FieldAttrib>& 
     CPLErrorReset();
     if (OGRGeometryFactory::createFromWkb(wkb.data(), layer.GetSpatialRef(), &geometry, size_t(wkb.size())) !=
         OGRERR_NONE)
-        fail(u"no geometry that these files can hold"_s);
+        FailInGdal(u"no geometry that these files can hold"_s);
     row->SetGeometryDirectly(geometry);
     setValues(*row, values);
     if (layer.CreateFeature(row.get()) != OGRERR_NONE)
-        fail(u"refused"_s);
+        FailInGdal(u"refused"_s);
+    changes.push_back({row->GetFID(), nullptr});
     return int(row->GetFID());
 }
 
@@ -528,15 +567,30 @@ void OgrDataset::UpdateAttribute(int id, const std::vector<FieldAttrib>& values)
     const Row row = find(id, layerIndex);
     if (!row || layerIndex)
         throw StoreError{u"there is no feature %1"_s.arg(id)};
+    Row before(row->Clone());
     setValues(*row, values);
     CPLErrorReset();
     if (layer.SetFeature(row.get()) != OGRERR_NONE)
-        fail(u"refused"_s);
+        FailInGdal(u"refused"_s);
+    changes.push_back({row->GetFID(), std::move(before)});
+}
+
+void OgrDataset::EndStep(bool keep)
+{
+    ++writes;
+    while (!keep && !changes.empty()) {
+        const Change last = std::move(changes.back());
+        changes.pop_back();
+        OGRLayer& layer = layerToChange();
+        CPLErrorReset();
+        if ((last.before ? layer.SetFeature(last.before.get()) : layer.DeleteFeature(last.id)) != OGRERR_NONE)
+            FailInGdal(u"an edit cannot be taken back"_s);
+    }
 }
 
 // Files only take new features and new values.
 
-static void refuse()
+[[noreturn]] static void refuse()
 {
     throw StoreError{u"not supported by this kind of dataset"_s};
 }
@@ -565,11 +619,11 @@ void OgrDataset::SetSystem(const QString&)
 {
     refuse();
 }
-void OgrDataset::AddFeild(const CFeildDef&)
+CGeoFeildList OgrDataset::AddFeild(const CFeildDef&)
 {
     refuse();
 }
-void OgrDataset::DeleteFeild(const QString&)
+CGeoFeildList OgrDataset::DeleteFeild(const QString&)
 {
     refuse();
 }

@@ -28,8 +28,8 @@ public:
     void Begin() override;
     void Commit() override;
     void Rollback() override;
-    void BeginStep() override {}
-    void EndStep(bool /*keep*/) override {}
+    void BeginStep() override { changes.clear(); }
+    void EndStep(bool keep) override;
 
     int Insert(const CFeature& feature, const std::vector<FieldAttrib>& values) override;
     void InsertRecord(const std::vector<FieldAttrib>& values) override;
@@ -40,8 +40,8 @@ public:
     void Execute(const QString& sql) override;
 
     void SetSystem(const QString& definition) override;
-    void AddFeild(const CFeildDef& field) override;
-    void DeleteFeild(const QString& name) override;
+    CGeoFeildList AddFeild(const CFeildDef& field) override;
+    CGeoFeildList DeleteFeild(const QString& name) override;
     void BuildSpatialIndex() override;
     void BuildIndex(const QString& field) override;
     void RemoveIndex(const QString& field) override;
@@ -62,16 +62,28 @@ private:
     using File = std::unique_ptr<GDALDataset, Close>;
     using Row = std::unique_ptr<OGRFeature, Destroy>;
 
+    struct Change
+    {
+        qint64 id;
+        Row before; ///< null for a new one
+    };
+
     void open(const QString& from, bool toChange);
+    bool hasOldTexts() const;
+    /// Another text when somebody has replaced or changed the files.
+    QString stateOfFiles() const;
     OGRLayer& layerToChange() const;
     Row find(int id, int& layerIndex) const;
     CGeoFeildList readFields() const;
     void setValues(OGRFeature& row, const std::vector<FieldAttrib>& values) const;
 
     QString path;
+    QString state; ///< of the files, when they were opened
     File file;
     std::unique_ptr<QTemporaryDir> aside; ///< holds the copy that is edited
     CGeoFeildList fields;
     int stride = 0; ///< between the ids of two layers
     int writes = 0; ///< edits so far
+    std::vector<Change> changes; ///< of this step
+    bool oldTexts = false;       ///< new ones are of code page 936, as those that are there
 };

@@ -12,9 +12,18 @@ std::shared_ptr<ISqlConnection> PostgisDialect::Connect() const
 
 // Words
 
+/// A new name. The server would cut a long one without a word, and nobody would find it again.
+static QString newName(const QString& name)
+{
+    constexpr qsizetype longest = 63;
+    if (name.toUtf8().size() > longest)
+        throw StoreError{u"\"%1\" is too long for a name"_s.arg(name)};
+    return name.toLower();
+}
+
 QString PostgisDialect::ColumnType(const CFeildDef& field) const
 {
-    const QString name = Quoted(field.name.toLower()) + u' ';
+    const QString name = Quoted(newName(field.name)) + u' ';
     switch (field.type) {
     case FeildType::Char:
         return name +
@@ -150,7 +159,9 @@ SqlTable PostgisDialect::Read(ISqlConnection& database, const QString& name) con
             field.nullable = rows->GetValue(3).toInt() == 0;
             field.index = rows->GetValue(4).toInt();
             table.fields.push_back(field);
-            table.select.push_back(Quoted(column));
+            // What is no number, time or bytes the server itself writes as a text.
+            table.select.push_back(Quoted(column) +
+                                   (field.type == FeildType::Char ? u"::text"_s : QString()));
         }
     }
     return table;
@@ -171,14 +182,14 @@ RectB PostgisDialect::GetBound(ISqlConnection& database, const SqlTable& table) 
 void PostgisDialect::Create(ISqlConnection& database, const QString& name, const CGeoFeildList& fields,
                             const QString& system, FeatureType type) const
 {
-    const QString table = name.toLower();
+    const QString table = newName(name);
     QString columns;
     for (const CFeildDef& field : fields)
         columns += u',' + ColumnType(field);
     database.Execute(u"BEGIN"_s);
     try {
         const int srid = SridOfSystem(database, system).value_or(0);
-        if (!Read(database, table).gid.isEmpty())
+        if (Read(database, table).name == table)
             database.Execute(u"DROP TABLE "_s + Quoted(table));
         database.Execute(u"CREATE TABLE %1 (gid serial PRIMARY KEY,externdata bytea,zlevel integer%2,"
                          "the_geom geometry(%3,%4))"_s.arg(Quoted(table), columns, GeometryName(type))

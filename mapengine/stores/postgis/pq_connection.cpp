@@ -7,6 +7,8 @@
 
 #include <libpq-fe.h>
 
+#include "mapengine/stores/engine/field_value.h"
+
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -114,8 +116,7 @@ public:
         case Int8:
             return qFromBigEndian<qint64>(data);
         case Float4:
-            // The shortest number that is this one, not one with digits that were never there.
-            return QString::number(double(qFromBigEndian<float>(data)), 'g', 8).toDouble();
+            return ToDouble(qFromBigEndian<float>(data));
         case Float8:
             return qFromBigEndian<double>(data);
         case Date:
@@ -179,6 +180,7 @@ PqConnection::PqConnection(const ConnectionText& text)
     PQsetNoticeProcessor(
         connection, [](void*, const char*) {}, nullptr);
     canceller = PQgetCancel(connection);
+    Execute(u"SET TIME ZONE 8"_s); // in which times with a zone are read, too
 }
 
 PqConnection::~PqConnection()
@@ -213,11 +215,14 @@ std::unique_ptr<ISqlRows> PqConnection::Query(const QString& sql, const std::vec
     if ((status == PGRES_TUPLES_OK || status == PGRES_COMMAND_OK) && !undone)
         return std::make_unique<PqRows>(result);
     const char* message = PQresultErrorField(result, PG_DIAG_MESSAGE_PRIMARY);
+    // What has no code comes from this side, which has lost the server; "57P" is a server that ends.
+    const QByteArray code = PQresultErrorField(result, PG_DIAG_SQLSTATE);
+    const bool lost =
+        !undone && (code.isEmpty() || code.startsWith("57P") || PQstatus(connection) != CONNECTION_OK);
     const StoreError error{undone
                                ? u"the server has undone the edits"_s
                                : QString::fromUtf8(message ? message : PQerrorMessage(connection)).trimmed(),
-                           PQstatus(connection) != CONNECTION_OK,
-                           qstrcmp(PQresultErrorField(result, PG_DIAG_SQLSTATE), "57014") == 0};
+                           lost, code == "57014"};
     PQclear(result);
     throw error;
 }

@@ -1,5 +1,6 @@
 #include "mapengine/stores/sql/sql_dataset.h"
 
+#include "mapengine/map/core/geo_collection.h"
 #include "mapengine/map/core/log_center.h"
 #include "mapengine/map/core/wkb.h"
 #include "mapengine/stores/engine/field_value.h"
@@ -60,13 +61,36 @@ bool SqlDatabase::hasOpenEdit() const
     return std::any_of(editors.begin(), editors.end(), [](const auto& each) { return !each.second; });
 }
 
+void SqlDatabase::execute(const QString& sql)
+{
+    try {
+        Get().Execute(sql);
+    } catch (const StoreError& error) {
+        if (error.lost)
+            Forget();
+        throw;
+    }
+}
+
+void SqlDatabase::beginTransaction()
+{
+    const bool wasConnected = connection != nullptr;
+    try {
+        execute(dialect->BeginText());
+    } catch (const StoreError& error) {
+        if (!error.lost || !wasConnected)
+            throw;
+        // The server may have been started anew, which nobody has noticed so far.
+        execute(dialect->BeginText());
+    }
+}
+
 void SqlDatabase::Begin(Editor who)
 {
     if (dialect->IsReadOnly())
         throw StoreError{u"this kind of dataset is only read"_s};
-    const bool isOpen = hasOpenEdit();
-    if (!isOpen)
-        Get().Execute(dialect->BeginText());
+    if (!hasOpenEdit())
+        beginTransaction();
     editors[who] = false;
 }
 
@@ -92,7 +116,7 @@ void SqlDatabase::Commit(Editor who)
     }
     // The others go on.
     if (hasOpenEdit())
-        Get().Execute(dialect->BeginText());
+        beginTransaction();
 }
 
 void SqlDatabase::Rollback(Editor who)
@@ -109,7 +133,7 @@ void SqlDatabase::Rollback(Editor who)
     if (undone)
         return;
     undoAll();
-    Get().Execute(u"ROLLBACK"_s);
+    execute(u"ROLLBACK"_s);
 }
 
 void SqlDatabase::BeginStep(Editor who)
@@ -117,23 +141,32 @@ void SqlDatabase::BeginStep(Editor who)
     const auto found = editors.find(who);
     if (found != editors.end() && found->second)
         throw StoreError{u"earlier edits were undone: end this edit first"_s};
-    const bool isOpen = hasOpenEdit();
-    Get().Execute(isOpen ? dialect->SavepointText() : dialect->BeginText());
+    if (hasOpenEdit())
+        execute(dialect->SavepointText());
+    else
+        beginTransaction();
 }
 
 void SqlDatabase::EndStep(Editor, bool keep)
 {
     if (!connection)
         return; // lost, and the step with it
-    const bool isOpen = hasOpenEdit();
-    if (!isOpen) {
-        connection->Execute(keep ? u"COMMIT"_s : u"ROLLBACK"_s);
-        return;
+    try {
+        if (!hasOpenEdit()) {
+            execute(keep ? u"COMMIT"_s : u"ROLLBACK"_s);
+            return;
+        }
+        if (!keep)
+            execute(dialect->RollbackToText());
+        if (const QString release = dialect->ReleaseText(); !release.isEmpty())
+            execute(release);
+    } catch (const StoreError&) {
+        // The database has undone more than the step, or less. No half of a transaction stays open.
+        undoAll();
+        if (connection)
+            connection->Undo();
+        throw;
     }
-    if (!keep)
-        connection->Execute(dialect->RollbackToText());
-    if (const QString release = dialect->ReleaseText(); !release.isEmpty())
-        connection->Execute(release);
 }
 
 void SqlDatabase::Ask(bool inserts, const std::function<void(ISqlConnection&)>& work)
@@ -364,9 +397,16 @@ void SqlDataset::findBySql(ISqlConnection& connection, const DatasetQuery& query
 
 void SqlDataset::assign(Assignment& all, const CFeature& feature) const
 {
-    // Some databases undo the whole edit when they find out themselves.
-    if (table.type != FeatureType::None && feature.GetType() != table.type)
-        throw StoreError{u"another kind of geometry"_s};
+    if (!feature.GetEnvelope().valid)
+        throw StoreError{u"a feature without a place"_s};
+    std::unique_ptr<CFeature> fitting;
+    if (table.type != FeatureType::None && feature.GetType() != table.type) {
+        fitting = AsKind(feature, table.type);
+        // Some databases undo the whole edit when they find out themselves.
+        if (!fitting)
+            throw StoreError{u"another kind of geometry"_s};
+    }
+    const CFeature& stored = fitting ? *fitting : feature;
     const auto add = [&](const QString& column, QVariant value) {
         if (column.isEmpty())
             return;
@@ -374,9 +414,9 @@ void SqlDataset::assign(Assignment& all, const CFeature& feature) const
         all.bound.push_back(std::move(value));
         all.values << dialect.Placeholder(int(all.bound.size()));
     };
-    add(table.geometry, ToWkb(feature));
+    add(table.geometry, ToWkb(stored));
     all.values.last() = dialect.FromWkb(all.values.last(), table.srid);
-    add(table.externData, feature.GetExternData());
+    add(table.externData, stored.GetExternData());
     add(table.level, qint64(feature.zLevel));
     for (const FieldAttrib& extra : dialect.ExtraValues(feature))
         add(extra.name, extra.value);
@@ -387,7 +427,12 @@ void SqlDataset::assign(Assignment& all, const std::vector<FieldAttrib>& values)
     for (const FieldAttrib& value : values) {
         const CFeildDef& field = fieldOf(value.name);
         all.columns << Quoted(field.name);
-        all.bound.push_back(FitValue(value.value, field));
+        QVariant fitting = FitValue(value.value, field);
+        if (!fitting.isValid()) { // a value that is bound has a type, which some databases hold against it
+            all.values << u"NULL"_s;
+            continue;
+        }
+        all.bound.push_back(std::move(fitting));
         all.values << dialect.Placeholder(int(all.bound.size()));
     }
 }
@@ -504,25 +549,27 @@ void SqlDataset::SetSystem(const QString& definition)
     });
 }
 
-void SqlDataset::AddFeild(const CFeildDef& field)
+CGeoFeildList SqlDataset::AddFeild(const CFeildDef& field)
 {
     if (!IsPlainName(field.name))
         throw StoreError{u"\"%1\" cannot be the name of a field"_s.arg(field.name)};
-    use([&](ISqlConnection& connection) {
+    return use([&](ISqlConnection& connection) {
         connection.Execute(u"ALTER TABLE "_s + Quoted(table.name) + dialect.AddColumn() +
                            dialect.ColumnType(field));
         table = dialect.Read(connection, table.name);
+        return table.fields;
     });
 }
 
-void SqlDataset::DeleteFeild(const QString& name)
+CGeoFeildList SqlDataset::DeleteFeild(const QString& name)
 {
     const CFeildDef field = fieldOf(name);
-    use([&](ISqlConnection& connection) {
+    return use([&](ISqlConnection& connection) {
         if (field.index)
             dialect.DropIndex(connection, table, field.name);
         connection.Execute(u"ALTER TABLE "_s + Quoted(table.name) + u" DROP COLUMN "_s + Quoted(field.name));
         table = dialect.Read(connection, table.name);
+        return table.fields;
     });
 }
 

@@ -33,6 +33,9 @@ public:
 private:
     bool hasOpenEdit() const;
     void undoAll();
+    /// Runs a statement about the transaction.
+    void execute(const QString& sql);
+    void beginTransaction();
 
     std::mutex mutex; ///< guards which connection it is
     std::shared_ptr<ISqlConnection> connection;
@@ -69,8 +72,8 @@ public:
     void Execute(const QString& sql) override;
 
     void SetSystem(const QString& definition) override;
-    void AddFeild(const CFeildDef& field) override;
-    void DeleteFeild(const QString& name) override;
+    CGeoFeildList AddFeild(const CFeildDef& field) override;
+    CGeoFeildList DeleteFeild(const QString& name) override;
     void BuildSpatialIndex() override;
     void BuildIndex(const QString& field) override;
     void RemoveIndex(const QString& field) override;

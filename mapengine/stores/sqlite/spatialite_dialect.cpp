@@ -126,30 +126,15 @@ QStringList SpatialiteDialect::GetTables(ISqlConnection& database) const
     return names;
 }
 
-static FeildType fieldType(const QString& declared, int& length)
+static int declaredLength(const QString& declared, FeildType type)
 {
-    struct Kind
-    {
-        QLatin1StringView start;
-        FeildType type;
-    };
-    static constexpr Kind kinds[] = {
-        {"varchar"_L1, FeildType::Char},       {"tinyint"_L1, FeildType::TinyInt},
-        {"smallint"_L1, FeildType::SmallInt},  {"bigint"_L1, FeildType::BigInt},
-        {"int"_L1, FeildType::Integer},        {"real"_L1, FeildType::Float},
-        {"float"_L1, FeildType::Float},        {"double"_L1, FeildType::Double},
-        {"timestamp"_L1, FeildType::DateTime}, {"datetime"_L1, FeildType::DateTime},
-        {"blob"_L1, FeildType::Blob}};
-    const auto found = std::find_if(std::begin(kinds), std::end(kinds), [&declared](const Kind& kind) {
-        return declared.startsWith(kind.start, Qt::CaseInsensitive);
-    });
-    const FeildType type = found == std::end(kinds) ? FeildType::Char : found->type;
-    if (type == FeildType::Char) {
-        const auto number = QRegularExpression(u"\\((\\d+)"_s).match(declared);
-        length = number.hasMatch() ? number.captured(1).toInt() : 20;
-    } else if (type == FeildType::Blob)
-        length = 100;
-    return type;
+    if (type == FeildType::Blob)
+        return 100;
+    const auto number = QRegularExpression(u"\\((\\d+)"_s).match(declared);
+    return type != FeildType::Char                                ? 0
+           : number.hasMatch()                                    ? number.captured(1).toInt()
+           : declared.startsWith(u"varchar", Qt::CaseInsensitive) ? 20
+                                                                  : 0;
 }
 
 SqlTable SpatialiteDialect::Read(ISqlConnection& database, const QString& name) const
@@ -164,15 +149,23 @@ SqlTable SpatialiteDialect::Read(ISqlConnection& database, const QString& name) 
     if (table.name.isEmpty())
         return {};
     {
-        const auto rows = database.Query(u"SELECT f_geometry_column,srid,geometry_type,spatial_index_enabled "
-                                         "FROM geometry_columns WHERE lower(f_table_name)=lower("_s +
-                                         Literal(table.name) + u')');
+        // Files made before SpatiaLite 4 say the kind by name.
+        const bool isOld = database
+                               .GetValue(u"SELECT count(*) FROM pragma_table_info('geometry_columns') WHERE "
+                                         "name='geometry_type'"_s)
+                               .toInt() == 0;
+        const auto rows = database.Query(
+            u"SELECT f_geometry_column,srid,%1,spatial_index_enabled FROM geometry_columns WHERE "
+            "lower(f_table_name)=lower(%2)"_s.arg(isOld ? u"type"_s : u"geometry_type"_s,
+                                                  Literal(table.name)));
         if (!rows->Next())
             return {};
         table.geometry = rows->GetValue(0).toString();
         table.srid = rows->GetValue(1).toInt();
         const int type = rows->GetValue(2).toInt() % 1000; // the thousands say heights and measures
-        table.type = type <= 7 ? FeatureType(type) : FeatureType::None;
+        table.type = isOld       ? GeometryType(rows->GetValue(2).toString())
+                     : type <= 7 ? FeatureType(type)
+                                 : FeatureType::None;
         table.indexed = rows->GetValue(3).toInt() == 1;
     }
     if (table.srid != noSystem)
@@ -203,7 +196,9 @@ SqlTable SpatialiteDialect::Read(ISqlConnection& database, const QString& name) 
         else {
             CFeildDef field;
             field.name = column;
-            field.type = fieldType(rows->GetValue(1).toString(), field.declaredLength);
+            const QString declared = rows->GetValue(1).toString();
+            field.type = SqliteConnection::TypeOf(declared);
+            field.declaredLength = declaredLength(declared, field.type);
             field.nullable = rows->GetValue(3).toInt() == 0;
             field.index = indexed.contains(column) ? 1 : 0;
             table.fields.push_back(field);
@@ -231,7 +226,8 @@ RectB SpatialiteDialect::GetBound(ISqlConnection& database, const SqlTable& tabl
 
 QString SpatialiteDialect::FromWkb(const QString& placeholder, int srid) const
 {
-    return u"GeomFromWKB(%1,%2)"_s.arg(placeholder).arg(srid);
+    // It answers nothing to shapes that it doesn't understand. They must be refused, not stored as nothing.
+    return u"coalesce(GeomFromWKB(%1,%2),zeroblob(1))"_s.arg(placeholder).arg(srid);
 }
 
 static QString coordinate(double value)

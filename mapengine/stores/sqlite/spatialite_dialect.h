@@ -28,6 +28,11 @@ public:
     QString ToWkb(const QString& column) const override { return QStringLiteral("AsBinary(") + column + u')'; }
     QString FromWkb(const QString& placeholder, int srid) const override;
     QString InBox(const SqlTable& table, const RectB& box) const override;
+    /// Whoever cannot write hears of it at the beginning, not after some edits.
+    QString BeginText() const override
+    {
+        return kind == Kind::Olmu ? SqlDialect::BeginText() : QStringLiteral("BEGIN IMMEDIATE");
+    }
 
     QStringList GetTables(ISqlConnection& database) const override;
     SqlTable Read(ISqlConnection& database, const QString& name) const override;

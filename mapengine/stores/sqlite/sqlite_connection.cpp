@@ -8,34 +8,25 @@ using namespace Qt::StringLiterals;
 
 static constexpr int busyTime = 10000; ///< milliseconds that another program may keep a file locked
 
-[[noreturn]] static void fail(sqlite3* database, int code)
+static StoreError errorOf(sqlite3* database, int code)
 {
-    throw StoreError{QString::fromUtf8(sqlite3_errmsg(database)), false, code == SQLITE_INTERRUPT};
+    // Somebody else may be writing.
+    const bool later = code == SQLITE_INTERRUPT || code == SQLITE_BUSY || code == SQLITE_LOCKED;
+    return {QString::fromUtf8(sqlite3_errmsg(database)), false, later};
 }
 
-static FeildType typeOfDeclaration(const char* declared)
+FeildType SqliteConnection::TypeOf(const QString& declared)
 {
-    const QString name = QString::fromUtf8(declared).toLower();
-    const auto begins = [&name](auto... starts) {
-        return (name.startsWith(QLatin1StringView(starts)) || ...);
-    };
-    if (begins("tinyint"))
-        return FeildType::TinyInt;
-    if (begins("smallint"))
-        return FeildType::SmallInt;
-    if (begins("bigint"))
-        return FeildType::BigInt;
-    if (begins("int"))
-        return FeildType::Integer;
-    if (begins("real", "float"))
-        return FeildType::Float;
-    if (begins("double"))
-        return FeildType::Double;
-    if (begins("timestamp", "date"))
-        return FeildType::DateTime;
-    if (begins("blob"))
-        return FeildType::Blob;
-    return FeildType::Char;
+    static constexpr std::pair<QLatin1StringView, FeildType> types[] = {
+        {"tinyint"_L1, FeildType::TinyInt}, {"smallint"_L1, FeildType::SmallInt},
+        {"bigint"_L1, FeildType::BigInt},   {"int"_L1, FeildType::Integer},
+        {"real"_L1, FeildType::Float},      {"float"_L1, FeildType::Float},
+        {"double"_L1, FeildType::Double},   {"timestamp"_L1, FeildType::DateTime},
+        {"date"_L1, FeildType::DateTime},   {"blob"_L1, FeildType::Blob}};
+    const auto found = std::find_if(std::begin(types), std::end(types), [&declared](const auto& type) {
+        return declared.startsWith(type.first, Qt::CaseInsensitive);
+    });
+    return found == std::end(types) ? FeildType::Char : found->second;
 }
 
 class SqliteRows : public ISqlRows
@@ -51,10 +42,15 @@ public:
             connection.prepared.erase(known);
         } else {
             const QByteArray text = sql.toUtf8();
+            const char* rest = nullptr;
             const int result =
-                sqlite3_prepare_v2(connection.database, text.data(), int(text.size()), &statement, nullptr);
+                sqlite3_prepare_v2(connection.database, text.data(), int(text.size()), &statement, &rest);
             if (result != SQLITE_OK)
-                fail(connection.database, result);
+                throw errorOf(connection.database, result);
+            if (!QByteArrayView(rest, text.constEnd()).trimmed().isEmpty()) {
+                sqlite3_finalize(statement);
+                throw StoreError{u"one statement at a time"_s};
+            }
         }
         for (size_t i = 0; i < values.size(); ++i)
             bind(int(i) + 1, values[i]);
@@ -82,7 +78,7 @@ public:
     FeildType GetType(int column) const override
     {
         if (const char* declared = sqlite3_column_decltype(statement, column))
-            return typeOfDeclaration(declared);
+            return SqliteConnection::TypeOf(QString::fromUtf8(declared));
         switch (sqlite3_column_type(statement, column)) {
         case SQLITE_INTEGER:
             return FeildType::BigInt;
@@ -149,12 +145,11 @@ private:
     }
     void step()
     {
-        const int result = sqlite3_step(statement);
+        const int result = connection.step(statement);
         hasRow = result == SQLITE_ROW;
         if (!hasRow && result != SQLITE_DONE) {
             // The destructor may not run: this can be the constructor.
-            const StoreError error{QString::fromUtf8(sqlite3_errmsg(connection.database)), false,
-                                   result == SQLITE_INTERRUPT};
+            const StoreError error = errorOf(connection.database, result);
             sqlite3_reset(statement);
             if (fresh) {
                 sqlite3_finalize(statement);
@@ -210,9 +205,26 @@ QString SqliteConnection::GetState()
         .arg(writes);
 }
 
+int SqliteConnection::step(sqlite3_stmt* statement)
+{
+    const auto setWriting = [this](bool now) {
+        const std::lock_guard lock(mutex);
+        writing = now;
+    };
+    if (sqlite3_stmt_readonly(statement))
+        return sqlite3_step(statement);
+    setWriting(true);
+    const int result = sqlite3_step(statement);
+    setWriting(false);
+    return result;
+}
+
+/// A write that is interrupted takes the whole transaction with it. It ends by itself, and is undone then.
 void SqliteConnection::Cancel()
 {
-    sqlite3_interrupt(database);
+    const std::lock_guard lock(mutex);
+    if (!writing)
+        sqlite3_interrupt(database);
 }
 
 int SqliteConnection::GetLastId() const

@@ -23,12 +23,18 @@ public:
     QString GetState() override;
     void Cancel() override;
     int GetLastId() const;
+    /// What a column holds, by its declaration.
+    static FeildType TypeOf(const QString& declared);
 
 private:
     friend class SqliteRows;
 
+    int step(sqlite3_stmt* statement);
+
     sqlite3* database = nullptr;
     void* spatialite;
+    std::mutex mutex;
+    bool writing = false; ///< a statement that changes something is running
     /// The last statements, to be used again.
     std::vector<std::pair<QString, sqlite3_stmt*>> prepared;
 };

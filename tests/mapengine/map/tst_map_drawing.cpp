@@ -38,7 +38,7 @@ public:
     int features = 0, overlays = 0;
 
 private:
-    bool LayerFilter(const CGeoLayer&, const CGeoDataSets&) override
+    bool LayerFilter(const CGeoLayer&, const CGeoDataSets&, const CFeature&) override
     {
         ++features;
         time += 1ms;

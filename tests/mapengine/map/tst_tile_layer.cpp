@@ -141,7 +141,8 @@ void TestTileLayer::liesUnderData_data()
     QTest::addColumn<Create>("create");
     QTest::addColumn<Place>("place");
     QTest::addColumn<int>("level");
-    QTest::newRow("google map") << Create(Source::CreateGoogleMap) << Place(onGcjMercator) << 18;
+    QTest::newRow("google map") << Create([] { return Source::CreateGoogleMap(); }) << Place(onGcjMercator)
+                                << 18;
     QTest::newRow("google imagery") << Create(Source::CreateGoogleEearth) << Place(onMercator) << 20;
     QTest::newRow("tianditu") << Create(Source::CreateTiandiMap) << Place(onMercator) << 5;
     QTest::newRow("baidu") << Create(Source::CreateBaiduMap) << Place(onBaidu) << 16;

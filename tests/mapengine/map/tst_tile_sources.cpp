@@ -30,7 +30,7 @@ void TestTileSources::addresses_data()
     QTest::addColumn<TileId>("tile");  // level, row, column
     QTest::addColumn<QString>("path"); // what follows the server
 
-    QTest::newRow("google map") << Factory(Source::CreateGoogleMap) << TileId{3, 1, 2}
+    QTest::newRow("google map") << Factory([] { return Source::CreateGoogleMap(); }) << TileId{3, 1, 2}
                                 << "/vt/lyrs=m@248000000&hl=zh-CN&gl=cn&x=2&y=1&z=2&s=Galileo";
     QTest::newRow("google imagery") << Factory(Source::CreateGoogleEearth) << TileId{3, 1, 2}
                                     << "/kh?hl=zh-CN&v=144&x=2&y=1&z=2&s=Galileo";

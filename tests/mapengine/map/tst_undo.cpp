@@ -89,6 +89,8 @@ public:
         return all + rows;
     }
 
+    const QStringList& GetRecords() const { return records; }
+
     int refused = 0; ///< the write of that number from now on; 0: none
 
 private:
@@ -112,6 +114,27 @@ private:
 
     std::map<int, QVariant> values;
     QStringList records;
+};
+
+/// A record as a query finds it.
+class Record : public IVisitor
+{
+public:
+    explicit Record(const QString& text) : text(text) {}
+    const CFeature* GetNext() override { return nullptr; }
+    bool FetchNext() override { return false; }
+    void Rewind() override {}
+    const CFeature* GetCur() override { return nullptr; }
+    int GetFeatureId() const override { return -1; }
+    const CGeoFeildList& GetFeildList() const override
+    {
+        static const CGeoFeildList fields{{.name = u"name"_s}};
+        return fields;
+    }
+    QVariant GetFeildValue(int) const override { return text; }
+
+private:
+    QString text;
 };
 
 struct Edited
@@ -176,6 +199,15 @@ void UndoTest::anyChanges()
                 store.ExecSql(u'+' + text);
                 return std::make_unique<CGeoSQLCommand>(layer, u'-' + text, u'+' + text);
             case 6: {
+                if (store.GetRecords().isEmpty())
+                    return nullptr;
+                const QString old = store.GetRecords().at(below(size_t(store.GetRecords().size())));
+                auto command = std::make_unique<CGeoDeleteRecordCommand>(
+                    layer, u'-' + old, CGeoDataSets(std::make_unique<Record>(old)));
+                store.ExecSql(u'-' + old);
+                return command;
+            }
+            case 7: {
                 const std::vector<FieldAttrib> record{{u"name"_s, FeildType::Char, text}};
                 store.InsertRecord(record);
                 return std::make_unique<CGeoInsertRecordCommand>(layer, u'-' + text, record);
@@ -229,11 +261,13 @@ void UndoTest::anyChanges()
             if (below(4) == 0) {
                 auto batch = std::make_unique<CGeoBatchCommand>();
                 for (int i = below(4); i > 0; --i)
-                    batch->AddCmd(change(below(8)));
+                    batch->AddCmd(change(below(9)));
                 command = std::move(batch);
             } else {
-                command = change(below(8));
+                command = change(below(9));
             }
+            if (!command)
+                continue;
             edited.steps.AddCmd(std::move(command));
             past.resize(++now);
             past.push_back(store.content());

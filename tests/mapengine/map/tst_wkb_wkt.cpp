@@ -111,6 +111,9 @@ void WkbWktTest::foreignBinary_data()
     const QString asText = u"POINT (1.000000 2.000000)"_s;
     QTest::newRow("big-endian") << QByteArray("00000000013FF00000000000004000000000000000") << asText;
     QTest::newRow("with height") << "0101000080" + one + two + two << asText;
+    QTest::newRow("with height, written newly") << "01E9030000" + one + two + two << asText;
+    QTest::newRow("with height and measure") << "01BC0B000001000000" + ("01B90B0000" + one + two + two + two)
+                                             << u"MULTIPOINT (1.000000 2.000000)"_s;
     QTest::newRow("cut") << point.chopped(2) << QString();
     QTest::newRow("no number") << "0101000000" + one + "000000000000F07F" << QString();
     QTest::newRow("unknown kind") << "0108000000" + one + two << QString();

@@ -1,12 +1,11 @@
 // Maps on a common screen and on one with twice the resolution.
 
-#include <QApplication>
-#include <QTemporaryFile>
 #include <QWindow>
 
 #include "mapengine/map/tiles/tile_layer.h"
 #include "mapengine/map/tiles/tms_tile_provider.h"
 #include "mapengine/mapwindow/map_widget.h"
+#include "tests/mapengine/mapwindow/two_screens.h"
 #include "tests/testing/test.h"
 
 class TwoScreensTest : public Test
@@ -79,17 +78,7 @@ void TwoScreensTest::tilesBeforeTheFirstPicture()
 
 int main(int argc, char* argv[])
 {
-    QTemporaryFile screens;
-    if (!screens.open())
-        return 1;
-    screens.write(R"({"screens": [
-        {"name": "common", "x": 0, "y": 0, "width": 1000, "height": 800, "logicalDpi": 96, "dpr": 1},
-        {"name": "fine", "x": 1000, "y": 0, "width": 1000, "height": 800, "logicalDpi": 96, "dpr": 2}]})");
-    screens.close();
-    qputenv("QT_QPA_PLATFORM", "offscreen:configfile=" + screens.fileName().toLocal8Bit());
-    QApplication app(argc, argv);
-    TwoScreensTest test;
-    return QTest::qExec(&test, argc, argv);
+    return runOnTwoScreens<TwoScreensTest>(argc, argv);
 }
 
 #include "tst_two_screens.moc"

@@ -276,7 +276,8 @@ void SheetsTest::streetMap()
     render.UpdateLineStyle({.LineStyle = 1103});
     render.DrawLines(places(fence), true);
     for (const auto& [type, width, colour, line] :
-         {std::tuple(1101, 6, 0xb40ea078, QPolygonF{{20, 258}, {150, 245}, {200, 243.5}}),
+         {std::tuple(1100, 6, 0xb40ea078, QPolygonF{{20, 258}, {150, 245}, {200, 243.5}}),
+          std::tuple(1101, 6, 0xb40ea078, QPolygonF{{20, 258}, {150, 245}, {200, 243.5}}),
           std::tuple(1102, 4, 0xb4ff6803, QPolygonF{{388, 240}, {385, 155}, {500, 152}})}) {
         render.UpdateLineStyle(
             {.LineStyle = type, .LineWidth = float(width * zoom), .FrontColor = uint32_t(colour)});

@@ -5,18 +5,19 @@
 #include "mapengine/stores/odbc/odbc_connection.h"
 #include "mapengine/stores/odbc/oracle_dialect.h"
 #include "mapengine/stores/odbc/sqlserver_dialect.h"
+#include "mapengine/stores/stand_in.h"
 #include "tests/mapengine/stores/postgis_server.h"
 
 /// PostGIS through ODBC, for databases that have no server here: their statements are translated word by
-/// word.
-inline std::shared_ptr<ISqlConnection> standInConnection(const PostgisServer& server,
+/// word. Each has a database of its own there.
+inline std::shared_ptr<ISqlConnection> standInConnection(const PostgisServer& server, const QString& database,
                                                          OdbcConnection::Translate translate)
 {
     return std::make_shared<OdbcConnection>(
         QStringLiteral("Driver={PostgreSQL "
-                       "Unicode};Server=%1;Port=5432;Database=postgres;UID=mapper;ByteaAsLongVarBinary=1;"
+                       "Unicode};Server=%1;Port=5432;Database=%2;UID=mapper;ByteaAsLongVarBinary=1;"
                        "UseServerSidePrepare=0;MaxVarcharSize=8000;BoolsAsChar=0;Protocol=7.4-0;")
-            .arg(server.GetFolder()),
+            .arg(server.GetFolder(), database),
         std::move(translate));
 }
 
@@ -38,7 +39,7 @@ public:
 
     std::shared_ptr<ISqlConnection> Connect() const override
     {
-        return standInConnection(server, [](const QString& sql) {
+        return standInConnection(server, QStringLiteral("sqlserver"), [](const QString& sql) {
             return translated(
                 sql, {{"BEGIN TRANSACTION", "BEGIN"},
                       {"SAVE TRANSACTION", "SAVEPOINT"},
@@ -82,7 +83,7 @@ public:
     /// What Oracle has and PostGIS must learn.
     static void Prepare(const PostgisServer& server)
     {
-        const auto database = standInConnection(server, {});
+        const auto database = standInConnection(server, QStringLiteral("oracle"), {});
         for (const char* statement :
              {"CREATE SCHEMA mdsys", "CREATE SCHEMA sdo_util", "CREATE SCHEMA sdo_tune",
               "CREATE DOMAIN mdsys.sdo_geometry AS geometry", "CREATE TABLE dual AS SELECT 1 AS x",
@@ -128,7 +129,7 @@ public:
 
     std::shared_ptr<ISqlConnection> Connect() const override
     {
-        const auto connection = standInConnection(server, [](const QString& sql) {
+        const auto connection = standInConnection(server, QStringLiteral("oracle"), [](const QString& sql) {
             return translated(
                 sql, {{"VARCHAR2\\(", "varchar("},
                       {"NUMBER\\(", "numeric("},
@@ -148,3 +149,21 @@ public:
 private:
     const PostgisServer& server;
 };
+
+/// From now on "NetData=SQLServer;Server=somewhere" and "NetData=Oracle;Server=somewhere" are there.
+inline void provideStandIns(const PostgisServer& server)
+{
+    for (const char* name : {"sqlserver", "oracle"})
+        standInConnection(server, QStringLiteral("postgres"), {})
+            ->Execute(QStringLiteral("CREATE DATABASE %1 TEMPLATE postgres").arg(QLatin1StringView(name)));
+    OracleStandIn::Prepare(server);
+    standIn.provide([&server](const ConnectionText& text) -> std::shared_ptr<const SqlDialect> {
+        if (text.Get(QStringLiteral("Server")) != QLatin1StringView("somewhere"))
+            return nullptr;
+        if (text.IsFor(QStringLiteral("SQLServer")))
+            return std::make_shared<SqlServerStandIn>(text, server);
+        if (text.IsFor(QStringLiteral("Oracle")))
+            return std::make_shared<OracleStandIn>(text, server);
+        return nullptr;
+    });
+}

@@ -4,6 +4,10 @@
 
 #include "mapengine/map/core/geo_point.h"
 #include "mapengine/map/core/vect_layer.h"
+#include "mapengine/projection/projection.h"
+#include "mapengine/stores/engine/store_thread.h"
+#include "mapengine/stores/ogr/ogr_dataset.h"
+#include "mapengine/stores/sqlite/sqlite_connection.h"
 #include "support/base/text.h"
 #include "tests/mapengine/map/map_on_paper.h"
 #include "tests/mapengine/stores/postgis_server.h"
@@ -20,7 +24,11 @@ private slots:
     void initTestCase();
     void editsReplaceTheFiles_data();
     void editsReplaceTheFiles();
+    void othersChangeTheFiles();
+    void stepsAreTakenBack();
+    void onlySomeKindsAreMade();
     void oldTexts();
+    void oldSpatialiteFiles();
     void olmuFiles();
     void othersReadOurs();
 
@@ -30,6 +38,7 @@ private:
 
 void MapFilesTest::initTestCase()
 {
+    longestWait = std::chrono::seconds(60);
     GDALAllRegister();
 }
 
@@ -89,6 +98,57 @@ void MapFilesTest::editsReplaceTheFiles()
     QCOMPARE(QDir(folder.path()).entryList({u".edit*"_s}, QDir::Dirs | QDir::Hidden), QStringList());
 }
 
+void MapFilesTest::othersChangeTheFiles()
+{
+    const QString path = folder.filePath(u"shared.shp"_s);
+    QCOMPARE(CGeoDataProvider::CreateDataset(path, {}, {}, {}, FeatureType::Point), QString());
+    const auto a = openDataset(path, {}), b = openDataset(path, {});
+    CGeoPoint point({1, 1});
+    QVERIFY(a->BeginEdit() && b->BeginEdit() && a->InsertElement(point) && b->InsertElement(point));
+    QCOMPARE(answerTo([&](auto done) { a->CommitEdit(done); }), QString());
+    QVERIFY(answerTo([&](auto done) { b->CommitEdit(done); }) != QString()); // it would replace that of a
+    QVERIFY(a->BeginEdit() && a->InsertElement(point));
+    QCOMPARE(answerTo([&](auto done) { a->CommitEdit(done); }), QString());
+    QCOMPARE(b->GetAllFeatureId().size(), 2u);
+}
+
+void MapFilesTest::stepsAreTakenBack()
+{
+    for (const QString& name : {u"steps.shp"_s, u"steps.tab"_s}) {
+        const QString path = folder.filePath(name);
+        QCOMPARE(CGeoDataProvider::CreateDataset(path, {}, {makeFeild(u"n"_s, FeildType::Integer)}, {},
+                                                 FeatureType::Point),
+                 QString());
+        OgrDataset file(path);
+        const auto value = [](int n) { return std::vector<FieldAttrib>{{u"n"_s, FeildType::Integer, n}}; };
+        const CGeoPoint point({1, 1});
+        file.Begin();
+        file.BeginStep();
+        const int first = file.Insert(point, value(1));
+        file.EndStep(true);
+        file.BeginStep();
+        file.Insert(point, value(2));
+        file.UpdateAttribute(first, value(3));
+        file.EndStep(false);
+        file.Commit();
+        const auto store = openDataset(path, {});
+        QCOMPARE(store->GetFeatureCount(), 1);
+        CGeoDataSets rows = store->FetchAll();
+        QVERIFY(rows.GetNext());
+        QCOMPARE(rows.GetFeildInt(0), 1);
+        QVERIFY(!rows.GetNext());
+    }
+}
+
+void MapFilesTest::onlySomeKindsAreMade()
+{
+    const QString other = folder.filePath(u"town.geojson"_s), olmu = folder.filePath(u"new.ssd"_s);
+    for (const QString& path : {other, olmu}) {
+        QVERIFY(CGeoDataProvider::CreateDataset(path, {}, {}, {}, FeatureType::Point) != QString());
+        QVERIFY(!QFile::exists(path));
+    }
+}
+
 void MapFilesTest::oldTexts()
 {
     // Nobody says in which encoding, and it is that of Chinese systems.
@@ -113,6 +173,48 @@ void MapFilesTest::oldTexts()
     QVERIFY(rows.GetNext());
     QCOMPARE(rows.GetCur()->GetEnvelope(), RectB(1, 2, 1, 2));
     QCOMPARE(rows.GetFeildString(0), u"清溪河"_s);
+
+    // New ones are written like those.
+    QVERIFY(old->BeginEdit());
+    QVERIFY(old->UpdateAttribute(0, {{u"name"_s, FeildType::Char, u"联通"_s}}));
+    QCOMPARE(answerTo([&](auto done) { old->CommitEdit(done); }), QString());
+    QFile table(folder.filePath(u"old.dbf"_s));
+    QVERIFY(table.open(QIODevice::ReadOnly));
+    QVERIFY(table.readAll().contains(toGbk(u"联通"_s)));
+}
+
+/// Their tables say the kind of geometry by name.
+void MapFilesTest::oldSpatialiteFiles()
+{
+    const QString path = folder.filePath(u"older.db"_s);
+    {
+        SqliteConnection file(path, SqliteConnection::Mode::Create);
+        for (const char* statement :
+             {"CREATE TABLE spatial_ref_sys (srid INTEGER NOT NULL PRIMARY KEY, auth_name VARCHAR(256) NOT "
+              "NULL, "
+              "auth_srid INTEGER NOT NULL, ref_sys_name VARCHAR(256), proj4text VARCHAR(2048) NOT NULL)",
+              "CREATE TABLE geometry_columns (f_table_name VARCHAR(256) NOT NULL, f_geometry_column "
+              "VARCHAR(256) "
+              "NOT NULL, type VARCHAR(30) NOT NULL, coord_dimension VARCHAR(8) NOT NULL, srid INTEGER, "
+              "spatial_index_enabled INTEGER NOT NULL)",
+              "INSERT INTO spatial_ref_sys VALUES(4326,'epsg',4326,'WGS 84','+proj=longlat +datum=WGS84 "
+              "+no_defs')",
+              "CREATE TABLE maindata (gid INTEGER PRIMARY KEY AUTOINCREMENT,externdata BLOB,ZLEVEL int,"
+              "[name] varchar(20))",
+              "SELECT AddGeometryColumn('maindata','the_geom',4326,'POINT',2)",
+              "SELECT CreateSpatialIndex('maindata','the_geom')"})
+            file.Execute(QString::fromLatin1(statement));
+    }
+    const auto old = openDataset(path, {});
+    QVERIFY(old);
+    QCOMPARE(old->GetDataType(), FeatureType::Point);
+    QVERIFY(old->GetSpatialRef() && old->GetSpatialRef()->IsLatLong());
+    QVERIFY(old->BeginEdit());
+    CGeoPoint point({116, 39});
+    QVERIFY2(old->InsertElement(point, {{u"name"_s, FeildType::Char, u"望江楼"_s}}),
+             qPrintable(old->GetError()));
+    QCOMPARE(answerTo([&](auto done) { old->CommitEdit(done); }), QString());
+    QVERIFY(old->QueryDataByBound({115, 38, 117, 40}).GetNext());
 }
 
 void MapFilesTest::olmuFiles()

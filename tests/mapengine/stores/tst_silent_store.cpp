@@ -19,6 +19,7 @@ class SilentStoreTest : public Test
 
 private slots:
     void serverFreezesAndDies();
+    void editsComeBack();
 };
 
 /// Less than the window would wait for a store, and more than a busy machine needs.
@@ -124,6 +125,29 @@ void SilentStoreTest::serverFreezesAndDies()
         QVERIFY(text.contains("the connection is lost"));
         QVERIFY(!text.contains("secret"));
     }
+}
+
+/// Also without a map that asks for features all the time.
+void SilentStoreTest::editsComeBack()
+{
+    PostgisServer server;
+    if (!server.IsThere())
+        QSKIP("no PostGIS server");
+    QCOMPARE(CGeoDataProvider::CreateDataset(server.GetConnection(), u"points"_s, {}, {}, FeatureType::Point),
+             QString());
+    const auto store = openDataset(server.GetConnection(), u"points"_s);
+    const auto startAnew = [&server] {
+        server.Signal(SIGKILL);
+        server.WaitForEnd();
+        server.Start();
+    };
+    startAnew();
+    QVERIFY2(store->BeginEdit(), qPrintable(store->GetError()));
+    store->CancelEdit();
+    server.Signal(SIGSTOP);
+    QVERIFY(!store->BeginEdit());
+    startAnew();
+    QTRY_VERIFY(store->BeginEdit());
 }
 
 QTEST_MAIN(SilentStoreTest)

@@ -2,10 +2,11 @@
 
 #include <QGuiApplication>
 
+#include "mapengine/stores/engine/store_thread.h"
 #include "support/base/files.h"
 #include "tests/mapengine/map/map_on_paper.h"
 #include "tests/mapengine/map/town.h"
-#include "tests/mapengine/stores/postgis_server.h"
+#include "tests/mapengine/stores/stand_ins.h"
 #include "tests/mapengine/stores/store_testing.h"
 #include "tests/testing/kept_picture.h"
 #include "tests/testing/test.h"
@@ -20,6 +21,7 @@ private slots:
     void initTestCase();
     void cleanupTestCase() { server.reset(); }
     void townThroughAllStores();
+    void longNamesOfFields();
     void someAreRefused();
 
 private:
@@ -29,6 +31,7 @@ private:
 
 void StoreCopiesTest::initTestCase()
 {
+    longestWait = std::chrono::seconds(60);
     QDir::setCurrent(u"../map"_s); // where the town's picture is kept
     QFont font;
     font.setFamilies({u"Open Sans"_s, u"WenQuanYi Micro Hei"_s});
@@ -57,8 +60,12 @@ void StoreCopiesTest::townThroughAllStores()
     // %1 is the layer's name, for files that hold one dataset.
     QStringList stores = {files + u"%1.db"_s, files + u"town.dbx"_s, u"memory:town"_s, files + u"%1.shp"_s,
                           files + u"%1.tab"_s};
-    if (server->IsThere())
-        stores.insert(3, server->GetConnection());
+    if (server->IsThere()) {
+        provideStandIns(*server);
+        for (const QString& database : {server->GetConnection(), u"NetData=SQLServer;Server=somewhere"_s,
+                                        u"NetData=Oracle;Server=somewhere"_s})
+            stores.insert(stores.size() - 2, database);
+    }
 
     bool isFirst = true;
     for (const QString& store : stores) {
@@ -99,7 +106,10 @@ void StoreCopiesTest::townThroughAllStores()
                           second = rows.GetFeildString(rows.GetFeildIndex(u"name2"));
             QVERIFY(!name.isEmpty() || layer->GetLayerName() == "town"_L1);
             for (const FieldAttrib& value : everyValue(name, second)) {
-                const int index = rows.GetFeildIndex(value.name);
+                int index = rows.GetFeildIndex(value.name);
+                if (index < 0)
+                    index = rows.GetFeildIndex(u'Z' + value.name); // bytes in SQL Server
+                QVERIFY2(index >= 0 || (isFile && value.type == FeildType::Blob), qPrintable(value.name));
                 if (index < 0 || (isFile && value.value.toString().isEmpty()))
                     continue;
                 const bool isText = rows.GetFeildList()[size_t(index)].type == FeildType::Char;
@@ -116,6 +126,38 @@ void StoreCopiesTest::townThroughAllStores()
             qInfo() << store.section(u';', 0, 0);
             return;
         }
+    }
+}
+
+/// Shapefiles cut them, and there and back again nothing is lost.
+void StoreCopiesTest::longNamesOfFields()
+{
+    const CGeoFeildList fields = {makeFeild(u"行政区划代码"_s, FeildType::Char, 20),
+                                  makeFeild(u"population_men"_s, FeildType::Integer),
+                                  makeFeild(u"population_women"_s, FeildType::Integer)};
+    std::shared_ptr<CGeoDataProvider> last;
+    for (const QString& name : {u"names.dbx"_s, u"names.shp"_s, u"again.dbx"_s, u"names.tab"_s}) {
+        const QString path = folder.filePath(name);
+        QCOMPARE(CGeoDataProvider::CreateDataset(path, u"names"_s, fields, {}, FeatureType::Point),
+                 QString());
+        const auto store = openDataset(path, u"names"_s);
+        if (last)
+            QCOMPARE(copy(*last, *store).copied, 1);
+        else {
+            CGeoPoint point({1, 1});
+            QVERIFY(store->BeginEdit());
+            QVERIFY(store->InsertElement(point, {{fields[0].name, FeildType::Char, u"420106"_s},
+                                                 {fields[1].name, FeildType::Integer, 7},
+                                                 {fields[2].name, FeildType::Integer, 8}}));
+            QCOMPARE(answerTo([&](auto done) { store->CommitEdit(done); }), QString());
+        }
+        CGeoDataSets rows = store->FetchAll();
+        QVERIFY(rows.GetNext());
+        QStringList values;
+        for (int i = 0; i < int(fields.size()); ++i)
+            values << rows.GetFeildString(i);
+        QCOMPARE(values.join(u' '), u"420106 7 8"_s);
+        last = store;
     }
 }
 

@@ -4,6 +4,7 @@
 
 #include "mapengine/map/core/geo_polyline.h"
 #include "mapengine/map/editing/edit_commands.h"
+#include "mapengine/stores/engine/store_thread.h"
 #include "tests/mapengine/map/map_on_paper.h"
 #include "tests/mapengine/stores/postgis_server.h"
 #include "tests/mapengine/stores/store_testing.h"
@@ -16,6 +17,7 @@ class StoreUndoTest : public Test
     Q_OBJECT
 
 private slots:
+    void initTestCase() { longestWait = std::chrono::seconds(60); }
     void cleanupTestCase() { server.reset(); }
     void anyChanges_data();
     void anyChanges();
@@ -39,8 +41,14 @@ static QStringList contentOf(CGeoDataProvider& store)
                    (value.value.isValid() ? QString::fromUtf8(value.value.toByteArray().toHex()) : u"-"_s);
         content << row;
     }
-    if (!rows.GetError().isEmpty())
-        qWarning() << rows.GetError();
+    CGeoDataSets records = store.QueryAttribute(u"SELECT gid,name,serial FROM town WHERE the_geom IS NULL"_s);
+    while (records.FetchNext())
+        content << u"record %1 %2 %3"_s.arg(records.GetFeatureId())
+                       .arg(records.GetFeildString(1), records.GetFeildString(2));
+    for (const QString& error : {rows.GetError(), records.GetError()}) {
+        if (!error.isEmpty())
+            qWarning() << error;
+    }
     content.sort();
     return content;
 }
@@ -71,9 +79,30 @@ void StoreUndoTest::anyChanges()
     qInfo("seed %u", seed);
     std::mt19937 random(seed);
     const auto below = [&random](size_t limit) { return int(random() % limit); };
+    const auto deleting = [](int id) { return u"DELETE FROM town WHERE gid = %1"_s.arg(id); };
+    std::vector<int> records; // rows without geometry; some may be gone
     const auto change = [&]() -> std::unique_ptr<CGeoCommand> {
-        const std::vector<int> ids = store->GetAllFeatureId();
-        const int kind = ids.empty() ? 0 : below(7);
+        std::vector<int> ids;
+        CGeoDataSets all = store->FetchAll();
+        while (all.FetchNext())
+            ids.push_back(all.GetFeatureId());
+        const int kind = ids.empty() ? 0 : below(9);
+        if (kind == 7) {
+            std::vector<FieldAttrib> record = everyValue(u"记录"_s, {});
+            records.push_back(100000 - int(records.size())); // new features get higher ones
+            record.push_back({u"gid"_s, FeildType::Integer, records.back()});
+            return store->InsertRecord(record)
+                       ? std::make_unique<CGeoInsertRecordCommand>(layer, deleting(records.back()), record)
+                       : nullptr;
+        }
+        if (kind == 8 && !records.empty()) {
+            const int id = records[size_t(below(records.size()))];
+            CGeoDataSets row = store->QueryAttribute(u"SELECT * FROM town WHERE gid = %1"_s.arg(id));
+            if (row.FetchNext()) {
+                auto command = std::make_unique<CGeoDeleteRecordCommand>(layer, deleting(id), row);
+                return store->ExecSql(deleting(id)) ? std::move(command) : nullptr;
+            }
+        }
         if (kind == 0) {
             CGeoPolyLine line(CCoordSequence({{below(100) * 0.1, 0.3}, {1, below(100) * 0.7}}));
             const bool added = layer.AddFeature(line, everyValue(u"街 %1"_s.arg(below(1000)), {}));
@@ -126,9 +155,13 @@ void StoreUndoTest::anyChanges()
     for (int round = 0; round < 300; ++round) {
         const int what = below(10);
         if (what < 4) {
-            auto command = change();
-            QVERIFY2(command, qPrintable(store->GetError()));
-            steps.AddCmd(std::move(command));
+            auto step = std::make_unique<CGeoBatchCommand>();
+            for (int i = 1 + below(2); i > 0; --i) {
+                auto command = change();
+                QVERIFY2(command, qPrintable(store->GetError()));
+                step->AddCmd(std::move(command));
+            }
+            steps.AddCmd(std::move(step));
             past.resize(++now);
             past.push_back(contentOf(*store));
         } else if (what < 7) {

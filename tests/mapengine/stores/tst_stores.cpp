@@ -12,12 +12,13 @@
 #include "mapengine/map/core/mem_data_provider.h"
 #include "mapengine/map/core/wkt.h"
 #include "mapengine/projection/projection.h"
-#include "mapengine/stores/stand_in.h"
+#include "mapengine/stores/engine/store_thread.h"
 #include "tests/mapengine/stores/stand_ins.h"
 #include "tests/mapengine/stores/store_testing.h"
 #include "tests/testing/test.h"
 
 using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -50,6 +51,10 @@ private slots:
     void searchesSeeEveryChange();
     void sharedTransaction_data() { everyStore_data(); }
     void sharedTransaction();
+    void shapesFitTheirDataset_data() { everyStore_data(); }
+    void shapesFitTheirDataset();
+    void slowStepsAreTakenBack();
+    void tablesOfOthers();
     void connectionsHaveNames();
     void systemsWithoutCode();
     void peersThatDoNotAnswer();
@@ -61,18 +66,9 @@ private:
 
 void StoresTest::initTestCase()
 {
-    if (!server->IsThere())
-        return;
-    OracleStandIn::Prepare(*server);
-    standIn.provide([this](const ConnectionText& text) -> std::shared_ptr<const SqlDialect> {
-        if (text.Get(u"Server"_s) != "somewhere"_L1)
-            return nullptr;
-        if (text.IsFor(u"SQLServer"_s))
-            return std::make_shared<SqlServerStandIn>(text, *server);
-        if (text.IsFor(u"Oracle"_s))
-            return std::make_shared<OracleStandIn>(text, *server);
-        return nullptr;
-    });
+    longestWait = 60s;
+    if (server->IsThere())
+        provideStandIns(*server);
 }
 
 void StoresTest::everyStore_data()
@@ -297,6 +293,95 @@ void StoresTest::searchesSeeEveryChange()
         QCOMPARE(found(10), 3u);
 }
 
+/// What is drawn is one area; datasets often want several.
+void StoresTest::shapesFitTheirDataset()
+{
+    QFETCH(QString, path);
+    QFETCH(const bool, several);
+    const QString name = several ? u"areas"_s : u"maindata"_s;
+    path.replace(u"Town.DB"_s, u"Areas.DB"_s);
+    QCOMPARE(CGeoDataProvider::CreateDataset(path, name, {}, {}, FeatureType::MultiPolygon), QString());
+    const Provider areas = openDataset(path, name);
+    QVERIFY(areas->BeginEdit());
+    CGeoPolygon area = CGeoPolygon::CreateRectangle({0, 0, 2, 1}), nothing;
+    QVERIFY2(areas->InsertElement(area), qPrintable(areas->GetError()));
+    QVERIFY(!areas->InsertElement(nothing));
+    CGeoDataSets rows = areas->GetFeatureById({area.GetGraphID()});
+    QCOMPARE(rows.GetNext()->GetType(), FeatureType::MultiPolygon);
+    QCOMPARE(rows.GetCur()->GetEnvelope(), RectB(0, 0, 2, 1));
+    areas->CancelEdit();
+}
+
+/// Nobody waits for a step that takes long, and it leaves nothing; what was done before stays.
+void StoresTest::slowStepsAreTakenBack()
+{
+    QStringList paths = {folder.filePath(u"slow.dbx"_s)};
+    if (server->IsThere())
+        paths << server->GetConnection();
+    for (const QString& path : paths) {
+        QCOMPARE(CGeoDataProvider::CreateDataset(path, u"slow"_s, {makeFeild(u"n"_s, FeildType::Integer)}, {},
+                                                 FeatureType::Point),
+                 QString());
+        const Provider slow = openDataset(path, u"slow"_s);
+        CGeoPoint point({1, 1});
+        const auto value = [](int n) { return std::vector<FieldAttrib>{{u"n"_s, FeildType::Integer, n}}; };
+        QVERIFY(slow->BeginEdit() && slow->InsertElement(point, value(1)));
+        longestWait = 100ms;
+        QVERIFY(
+            !slow->ExecSql(u"UPDATE slow SET n=(WITH RECURSIVE c(x) AS (SELECT 1 UNION ALL SELECT x+1 FROM c "
+                           "WHERE x<4000000) SELECT count(*) FROM c)"_s));
+        point.SetGraphID(-1);
+        longestWait = 60s;
+        bool isBack = false;
+        QTRY_VERIFY_WITH_TIMEOUT(isBack || (isBack = slow->InsertElement(point, value(2))), 60000);
+        QCOMPARE(answerTo([&](auto done) { slow->CommitEdit(done); }), QString());
+        CGeoDataSets sum = slow->QueryAttribute(u"SELECT sum(n) AS s FROM slow"_s);
+        QVERIFY(sum.FetchNext());
+        QCOMPARE(sum.GetFeildInt(0), 3);
+    }
+}
+
+/// Shapes with heights, and columns that this program never makes.
+void StoresTest::tablesOfOthers()
+{
+    const QString file = folder.filePath(u"others.dbx"_s);
+    std::vector<std::pair<QString, QStringList>> stores = {
+        {file,
+         {u"CREATE TABLE high(id INTEGER PRIMARY KEY,day date)"_s,
+          u"SELECT AddGeometryColumn('high','geom',0,'POINTZ','XYZ')"_s,
+          u"INSERT INTO high(geom,day) VALUES(MakePointZ(1,2,3,0),'2026-03-01')"_s}}};
+    if (server->IsThere())
+        stores.push_back(
+            {server->GetConnection(),
+             {u"CREATE TABLE high(id serial PRIMARY KEY,day date,geom geometry(PointZM),part real,"
+              "span interval,tags text[],at timestamptz)"_s,
+              u"INSERT INTO high(geom,day,part,span,tags) "
+              "VALUES(ST_MakePoint(1,2,3,4),'2026-03-01',0.3,'90 min','{a,b}')"_s}});
+    for (const auto& [path, statements] : stores) {
+        QCOMPARE(CGeoDataProvider::CreateDataset(path, u"any"_s, {}, {}, FeatureType::Point), QString());
+        const Provider any = openDataset(path, u"any"_s);
+        for (const QString& statement : statements)
+            QVERIFY2(any->ExecSql(statement), qPrintable(any->GetError()));
+        const Provider high = openDataset(path, u"high"_s);
+        QCOMPARE(high->GetFeildList()[0].type, FeildType::DateTime);
+        CGeoDataSets rows = high->FetchAll();
+        QVERIFY(rows.GetNext());
+        QCOMPARE(rows.GetCur()->GetEnvelope(), RectB(1, 2, 1, 2));
+        if (path == file)
+            continue;
+        const auto text = [&rows](QStringView name) { return rows.GetFeildString(rows.GetFeildIndex(name)); };
+        QCOMPARE(text(u"part"), u"0.3"_s);
+        QCOMPARE(text(u"span"), u"01:30:00"_s);
+        QCOMPARE(text(u"tags"), u"{a,b}"_s);
+        QVERIFY(high->BeginEdit());
+        QVERIFY(high->UpdateAttribute(1, {{u"at"_s, FeildType::DateTime, u"2026-03-01 08:00:00"_s}}));
+        rows = high->FetchAll();
+        QVERIFY(rows.GetNext());
+        QCOMPARE(text(u"at"), u"2026-03-01 08:00:00"_s);
+        high->CancelEdit();
+    }
+}
+
 void StoresTest::connectionsHaveNames()
 {
     if (!server->IsThere())
@@ -307,6 +392,9 @@ void StoresTest::connectionsHaveNames()
     QVERIFY(openDataset(u"fleet"_s, u"depots"_s));
     const QString shown = CDataInstanceMgr::WithoutPassword(server->GetConnection());
     QVERIFY(shown.contains(u"Uid=mapper"_s) && !shown.contains(u"secret"_s));
+    QString error;
+    QVERIFY(!CGeoDataProvider::OpenDataset(u"PG:host=nowhere password=secret"_s, {}, 0, error));
+    QVERIFY(error.contains(u"nowhere"_s) && !error.contains(u"secret"_s));
 }
 
 /// They are registered in the database, and found there again.

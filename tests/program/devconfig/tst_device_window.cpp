@@ -8,9 +8,11 @@
 #include "program/devconfig/check_group_ctrl.h"
 #include "program/devconfig/display_live.h"
 #include "program/devconfig/display_shelter.h"
+#include "program/devconfig/network_base.h"
 #include "program/devconfig/page_remote_param.h"
 #include "program/devconfig/record_pages.h"
 #include "program/devconfig/stream_rates.h"
+#include "program/devconfig/system_pages.h"
 #include "program/pages.h"
 #include "support/base/seam.h"
 #include "tests/program/live/client.h"
@@ -40,7 +42,8 @@ struct Window : Client
     explicit Window(const QString& user = u"admin"_s) : Client({.vehicles = 4}, user)
     {
         addDevicePages(*window, app);
-        QObject::connect(&app, &CDunmarrowApp::note, [this](NoteKind, const QString& text) { notes += text; });
+        QObject::connect(&app, &CDunmarrowApp::note,
+                         [this](NoteKind, const QString& text) { notes += text; });
         window->OpenDevice(cameras.front());
     }
     template <typename Page>
@@ -85,8 +88,13 @@ private slots:
     void cellsAreMarked();
     void coversAreDrawn();
 
+    void picturesFollowTheirPages();
+
     void whatWasNotSentStays();
+    void whatIsTypedDuringASetIsSentToo();
+    void strangeValuesStay();
     void onlyChangedNamesAreLimited();
+    void halfAddressesAreNotSent();
     void daysAreCopied();
     void failuresAreToldElsewhere();
     void nothingIsSetWithoutTheRight();
@@ -176,10 +184,12 @@ void DeviceWindowTest::coversAreDrawn()
     const Home home;
     CDunmarrowApp app;
     COverlayStatic covers(app);
-    covers.resize(352, 288); // half of the space in which covers count
-    covers.setAreas({});
+    covers.resize(352, 288);                    // half of the space in which covers count
+    const CoverArea withoutSize{1, 0, 0, 0, 0}; // is no cover yet
+    const COverlayStatic::Areas none{{{}, withoutSize, withoutSize, withoutSize}};
+    covers.setAreas(none);
     drag(&covers, {10, 20}, {60, 21});
-    QCOMPARE(covers.areas(), COverlayStatic::Areas());
+    QCOMPARE(covers.areas(), none);
     drag(&covers, {109, 119}, {10, 20});
     QCOMPARE(covers.areas()[0], (CoverArea{1, 20, 40, 200, 200}));
     for (int i = 0; i < 4; ++i)
@@ -191,6 +201,74 @@ void DeviceWindowTest::coversAreDrawn()
     covers.removeSelected();
     QCOMPARE(covers.areas()[0], CoverArea());
     QCOMPARE(covers.areas()[1].CoverSwitch, 1);
+}
+
+/// In the live window of whoever watches the camera, whatever its shape.
+void DeviceWindowTest::picturesFollowTheirPages()
+{
+    Window client;
+    client.app.settings.RealSize = 1;
+    const std::vector<VideoRequest> devices = client.app.devices.GetVideoRequests(true);
+    const VideoRequest depot = *std::ranges::find_if_not(devices, &VideoRequest::isVehicle);
+    client.window->OpenDevice(depot);
+    auto* page = client.open<CDisplayShelter>();
+    auto* cameras = page->findChild<QComboBox*>();
+    cameras->setCurrentIndex(1); // sees the gate
+    emit cameras->activated(1);
+
+    auto* picture = page->findChild<COverlayStatic*>();
+    QTRY_VERIFY_WITH_TIMEOUT(picture->pictures().hasPicture(), firstPicture);
+    picture->grab(); // it has been drawn
+    const QRectF cover(0.5, 0.1, 0.25, 0.3);
+    const auto placeIn = [](const QWidget& view) {
+        QRect place({}, QSize(16, 9).scaled(view.size(), Qt::KeepAspectRatio));
+        place.moveCenter(view.rect().center());
+        return place;
+    };
+    const auto at = [&placeIn](const QWidget& view, const QPointF& part) {
+        const QRect place = placeIn(view);
+        return place.topLeft() + QPoint(int(part.x() * place.width()), int(part.y() * place.height()));
+    };
+    drag(picture, at(*picture, cover.topLeft()), at(*picture, cover.bottomRight()));
+    page->findChild<QCheckBox*>()->setChecked(true);
+    QVERIFY(page->save());
+
+    VideoView live(client.app);
+    live.open(camerasOf(client.app, depot.PUID)[1]);
+    live.show();
+    QTRY_VERIFY_WITH_TIMEOUT(live.pictures().hasPicture(), firstPicture);
+    for (const QSize size : {QSize(640, 360), QSize(300, 500)}) {
+        live.resize(size);
+        const auto isBlack = [&live, &at](const QPointF& part) {
+            return qGray(live.grab().toImage().pixel(at(live, part))) < 24;
+        };
+        constexpr double near = 0.02;
+        const QRectF inside = cover.adjusted(near, near, -near, -near);
+        const QRectF outside = cover.adjusted(-near, -near, near, near);
+        QTRY_VERIFY_WITH_TIMEOUT(isBlack(inside.topLeft()) && isBlack(inside.bottomRight()), firstPicture);
+        QVERIFY(!isBlack(outside.topLeft()) && !isBlack(outside.bottomRight()));
+    }
+
+    // The name stands below at the right; a longer one begins farther left.
+    live.resize(640, 360);
+    const auto hasLetters = [&live](const QRect& part) {
+        const QImage image = live.grab(part).toImage();
+        int bright = 0;
+        for (int y = 0; y < image.height(); ++y) {
+            for (int x = 0; x < image.width(); ++x)
+                bright += qGray(image.pixel(x, y)) > 128;
+        }
+        return bright > 10;
+    };
+    const QRect end(600, 340, 40, 20), before(560, 340, 35, 20);
+    QTRY_VERIFY(hasLetters(end) && !hasLetters(before));
+    auto* names = client.open<CDisplayLive>();
+    cameras = names->findChild<QComboBox*>();
+    cameras->setCurrentIndex(1);
+    emit cameras->activated(1);
+    names->findChild<QLineEdit*>()->setText(u"南门出口"_s);
+    QVERIFY(names->save());
+    QTRY_VERIFY_WITH_TIMEOUT(hasLetters(before), firstPicture);
 }
 
 void DeviceWindowTest::whatWasNotSentStays()
@@ -221,6 +299,40 @@ void DeviceWindowTest::whatWasNotSentStays()
     QCOMPARE(recording->currentIndex(), 1 - other);
 }
 
+void DeviceWindowTest::whatIsTypedDuringASetIsSentToo()
+{
+    Window client;
+    auto* page = client.open<CRecordParam>();
+    auto* recording = page->findChildren<QComboBox*>().last();
+    const int before = recording->currentIndex();
+    recording->setCurrentIndex(1 - before);
+    client.platform.reply("SetRecordSet", {.delay = 300ms}, 1);
+    QVERIFY(page->save());
+    recording->setCurrentIndex(before);
+    const Answers answers(true);
+    client.window->close();
+    QCOMPARE(answers.count, 1);
+    QTRY_COMPARE(client.platform.received("SetRecordSet").size(), 2U);
+    client.window->OpenDevice(client.cameras.front());
+    client.open<CRecordParam>();
+    QCOMPARE(recording->currentIndex(), before);
+}
+
+void DeviceWindowTest::strangeValuesStay()
+{
+    Window client;
+    const QByteArray never =
+        "<automaintain>7</automaintain><maintainperiod1>9</maintainperiod1>"
+        "<maintainperiod2>200</maintainperiod2><time><ARRAY Id=\"0\">255</ARRAY>"
+        "<ARRAY Id=\"1\">70</ARRAY><ARRAY Id=\"2\">3</ARRAY><ARRAY Id=\"3\">4</ARRAY></time>";
+    client.platform.reply("GetMaintainSet", {.document = never});
+    auto* page = client.open<CAdvancedMainTain>();
+    QVERIFY(page->canSet());
+    page->save();
+    QTRY_COMPARE(client.platform.received("SetMaintainSet").size(), 1U);
+    QVERIFY(client.platform.received("SetMaintainSet").front().bytes.contains(never));
+}
+
 void DeviceWindowTest::onlyChangedNamesAreLimited()
 {
     Window client;
@@ -237,6 +349,34 @@ void DeviceWindowTest::onlyChangedNamesAreLimited()
     QVERIFY(page->save());
     QTRY_VERIFY(page->canSet());
     QVERIFY(!page->hasFailed());
+}
+
+void DeviceWindowTest::halfAddressesAreNotSent()
+{
+    Window client;
+    const QByteArray device = "<UseUPNP>0</UseUPNP><Port>1</Port><WebPort>1</WebPort><PPPOEuser/><Password/>"
+                              "<IPAddr>10.1.2.3</IPAddr><NetMask>255.0.0.0</NetMask><GateWay>10.0.0.1"
+                              "</GateWay><Dns1>10.0.0.2</Dns1><Dns2>0.0.0.0</Dns2>";
+    client.platform.reply("GetNetworkSet", {.document = "<NetworkMode>2</NetworkMode>" + device});
+    auto* page = client.open<CNetworkBase>();
+    const auto fields = page->findChildren<QLineEdit*>();
+    auto* ip = *std::ranges::find(fields, u"10.1.2.3"_s, &QLineEdit::text);
+    ip->setText(u"10.9."_s);
+    const Answers answers(true);
+    QVERIFY(!page->save());
+    QCOMPARE(answers.count, 1);
+    auto* ways = page->findChild<QComboBox*>();
+    ways->setCurrentIndex(0); // one in which the address can't be changed
+    emit ways->activated(0);
+    QVERIFY(page->save());
+    QTRY_VERIFY(page->canSet());
+    QVERIFY(client.platform.received("SetNetworkSet").at(0).bytes.contains("<IPAddr>10.1.2.3</IPAddr>"));
+
+    // A way that nobody knows.
+    client.platform.reply("GetNetworkSet", {.document = "<NetworkMode>7</NetworkMode>" + device});
+    page->read();
+    QTRY_VERIFY(page->hasFailed());
+    QVERIFY(!page->canSet());
 }
 
 void DeviceWindowTest::daysAreCopied()

@@ -1,12 +1,15 @@
 #include <QCheckBox>
 #include <QComboBox>
 #include <QLineEdit>
+#include <QSignalSpy>
 #include <QTimeEdit>
 
 #include "demo/settings/families.h"
 #include "program/controls/texts.h"
 #include "program/devconfig/check_group_ctrl.h"
+#include "program/devconfig/display_live.h"
 #include "program/devconfig/item_page.h"
+#include "program/devconfig/marked_picture.h"
 #include "program/devconfig/page_remote_param.h"
 #include "program/pages.h"
 #include "support/base/seam.h"
@@ -21,7 +24,7 @@ namespace {
 /// the one that is shown.
 const std::map<quint32, QString> expectations = {
     {737, u"OsdSet: ChnName Position Preview PreviewTimeSet RecordTimeSet"_s},
-    {738, u"VideoCoverSet: VideoCoverSwitch"_s},
+    {738, u"VideoCoverSet: VideoCoverArea VideoCoverSwitch"_s},
     {740, u"RecordSet: ChnCloseOrOpen PreRecordTime"_s},
     {741, u"ScheduleSet: AlarmHour MotionHour NormalHour"_s},
     {742, u"MainStreamSet: MainAudio MainBitrate MainFps MainResolution"_s},
@@ -32,7 +35,7 @@ const std::map<quint32, QString> expectations = {
     {747, u"MobileSet: MobilePort MobileUserName MobileUserPwd"_s},
     {749, u"PlatformSet: CompressFlag MediaConType PlatformAddr PlatformEnable PlatformPort PuID"_s},
     {751, u"MotionSet: AlarmOut AlarmOutTime ChnSwitch FullScreen Record RecordChannel RecordDelayTime "
-          "SendEmail Sensitivity ShowMessage"_s},
+          "RegionSetting SendEmail Sensitivity ShowMessage"_s},
     {752, u"IOAlarmSet: AlarmOut AlarmOutManager AlarmOutTime FullScreen IoAlarmSet Record RecordChannel "
           "RecordDelayTime SendEmail ShowMessage"_s},
     {754, u"HddSet: OverWrite"_s},
@@ -46,14 +49,20 @@ const std::map<quint32, QString> expectations = {
 using Place = std::tuple<QString, QString, QString>;
 using Held = std::map<Place, QString>;
 
+/// Of a list, or a list of rectangles, too.
+QString valueOf(const XmlElement& element)
+{
+    QString value = element.text;
+    for (const XmlElement& part : element.children)
+        value += valueOf(part) + u' ';
+    return value;
+}
+
 void collect(const XmlElement& element, const QString& family, const QString& item, Held& held)
 {
     const bool isValue = element.children.empty() || element.children.front().name == "ARRAY"_L1;
     if (isValue) {
-        QString value = element.text;
-        for (const XmlElement& part : element.children)
-            value += part.text + u' ';
-        held[{family, element.name, item}] = value;
+        held[{family, element.name, item}] = valueOf(element);
         return;
     }
     for (const XmlElement& child : element.children)
@@ -156,6 +165,12 @@ void changeEverything(const QWidget& page)
     }
     for (CCheckGroupCtrl* hours : page.findChildren<CCheckGroupCtrl*>())
         QTest::mouseClick(hours, Qt::LeftButton, {}, hours->rect().center());
+    for (MarkedPicture* picture : page.findChildren<MarkedPicture*>()) {
+        const QPoint middle = picture->rect().center();
+        QTest::mousePress(picture, Qt::LeftButton, {}, middle);
+        QTest::mouseMove(picture, middle + QPoint(60, 60));
+        QTest::mouseRelease(picture, Qt::LeftButton, {}, middle + QPoint(60, 60));
+    }
     for (QTimeEdit* edit : page.findChildren<QTimeEdit*>()) {
         if (isUsable(edit))
             edit->setTime(edit->time().addSecs(3660));
@@ -236,6 +251,10 @@ void EveryPageTest::silentDevicesHoldUpNobody()
             [&notes](NoteKind, const QString& text) { notes.append(text); });
 
     // Its platform waits with the client for a device that went off line.
+    QSignalSpy subscribed(&client.app.intake, &NotificationIntake::subscribed);
+    client.app.intake.setReady(true);
+    client.app.intake.subscribe();
+    QVERIFY(subscribed.count() || subscribed.wait(10'000));
     const auto& fleet = client.platform.devices();
     const auto index = std::ranges::find(fleet, silent.PUID.text(), &demo::Device::PUID) - fleet.begin();
     client.platform.raiseAlarm(int(index), 1);
@@ -248,8 +267,10 @@ void EveryPageTest::silentDevicesHoldUpNobody()
 
     // All threads would wait ten seconds for it; the next device's page is there long before.
     client.window->OpenDevice(next);
-    client.window->SelectPage(pages.front());
-    QTRY_VERIFY_WITH_TIMEOUT(pages.front()->canSet(), 9'000);
+    auto* names = client.window->findChild<CDisplayLive*>();
+    client.window->SelectPage(names);
+    QTRY_VERIFY_WITH_TIMEOUT(names->canSet(), 9'000);
+    QCOMPARE(names->findChild<QLineEdit*>()->text(), camerasOf(client.app, next.PUID).front().GUName);
     QVERIFY(notes.isEmpty());
     // What was sent is not forgotten.
     QTRY_COMPARE_WITH_TIMEOUT(notes.size(), 1, 30'000);

@@ -13,8 +13,10 @@
 #include "program/fleet/analyse_hot_oil.h"
 #include "program/fleet/fuel_consumption.h"
 #include "program/fleet/record_analysis.h"
+#include "program/views/log_time_span.h"
 #include "program/views/record_form.h"
 #include "program/views/vehicle_box.h"
+#include "support/base/text.h"
 #include "support/base/time.h"
 #include "support/records/track_frame.h"
 #include "tests/program/live/client.h"
@@ -69,15 +71,37 @@ void VehiclesPastTest::fuelIsStolenInLayBys()
     start->click();
     QTRY_VERIFY_WITH_TIMEOUT(start->text() == LoadText(683), patience);
     auto list = window.findChild<QTreeWidget*>();
-    std::map<QString, int> places; // of each vehicle
+    QStringList found;
     for (int row = 0; row < list->topLevelItemCount(); ++row) {
         const QTreeWidgetItem* item = list->topLevelItem(row);
-        ++places[item->text(1)];
-        QVERIFY(item->text(2).toInt() >= 3);
+        found += item->text(1) + u' ' + item->text(2) + u' ' + item->text(4);
         QVERIFY(!item->text(3).isEmpty()); // its address
     }
-    QVERIFY(places.size() > 3);
-    QVERIFY(std::ranges::all_of(places, [](const auto& vehicle) { return vehicle.second <= 2; }));
+    found.sort();
+
+    // A vehicle always stands at the same spot of a lay-by, and is told of nowhere else.
+    const auto span = window.findChild<LogTimeSpan*>();
+    AlarmLogQuery query{{.start = span->start(), .end = span->end(), .AlarmType = 4}};
+    std::map<QString, std::map<QString, int>> stops; // at each place, of each vehicle
+    for (auto rows = query.next(client->app.library); rows && !rows->empty();
+         rows = query.next(client->app.library)) {
+        for (const AlarmEventLogRow& row : *rows) {
+            if (row.AlarmSubType == 14)
+                ++stops[client->app.devices.GetDeviceNode(row.PUID)->device.PUName]
+                       [fillText(u"E%0.8f    N%0.8f"_s, {row.position.Longitude, row.position.Latitude})];
+        }
+    }
+    QStringList expected;
+    for (const auto& [vehicle, places] : stops) {
+        QVERIFY(places.size() <= 2);
+        for (const auto& [place, count] : places) {
+            if (count > 3) // the first doesn't count
+                expected += u"%1 %2 %3"_s.arg(vehicle).arg(count - 1).arg(place);
+        }
+    }
+    expected.sort();
+    QVERIFY(expected.size() > 6);
+    QCOMPARE(found, expected);
 
     // A log that the platform doesn't tell ends the run, and says so.
     client->platform.reply("QueryAlarmEventLog", {.code = 4}, 1);

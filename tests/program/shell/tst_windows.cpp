@@ -9,6 +9,7 @@
 #include "program/controls/message_box.h"
 #include "program/controls/png_button.h"
 #include "program/controls/texts.h"
+#include "program/shell/server_tip.h"
 #include "program/shell/single_instance.h"
 #include "program/shell/window_sequence.h"
 #include "program/state/helpers.h"
@@ -111,6 +112,7 @@ private slots:
     void leavesWhileItStarts();
     void coversTheScreenWithAPage();
     void slidesANoteIntoTheScreen();
+    void tellsThatStationsChanged();
 };
 
 void WindowsTest::tellsWhyALoginFailed_data()
@@ -516,6 +518,22 @@ void WindowsTest::slidesANoteIntoTheScreen()
     QTRY_COMPARE(corner(), screenCorner);
     program.app->SwitchUser();
     QVERIFY(!note->isVisible());
+}
+
+void WindowsTest::tellsThatStationsChanged()
+{
+    Program program;
+    program.app->settings.clientMode = ClientMode::Locks;
+    program.signIn();
+    const auto countClosed = [&app = *program.app] {
+        return std::ranges::count_if(
+            app.stations.items(), [](const StationItem& item) { return item.node.station.FixedType != 0; });
+    };
+    QTRY_COMPARE_WITH_TIMEOUT(countClosed(), 1, 20'000);
+    program.platform.changeStations();
+    QTRY_VERIFY(visible<CDlgServerTip>());
+    QTRY_COMPARE_WITH_TIMEOUT(countClosed(), 0, 20'000);
+    QVERIFY(!visible<CDlgServerTip>());
 }
 
 QTEST_MAIN(WindowsTest)

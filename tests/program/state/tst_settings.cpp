@@ -2,11 +2,11 @@
 #include <QFileInfo>
 
 #include "program/state/editions.h"
-#include "program/state/protected_text.h"
 #include "program/state/remembered_users.h"
 #include "program/state/sys_config.h"
 #include "program/state/track_colors.h"
 #include "support/base/files.h"
+#include "support/base/protected_text.h"
 #include "support/base/text.h"
 #include "support/base/xml.h"
 #include "tests/testing/home.h"

@@ -1,5 +1,6 @@
 #include <QSignalSpy>
 
+#include "support/base/background.h"
 #include "support/base/files.h"
 #include "support/base/text.h"
 #include "support/base/time.h"
@@ -21,6 +22,7 @@ struct Stations : Client
         app.LoadStations(anew);
         if (!ended.wait(20'000))
             qWarning("the stations did not come");
+        waitForBackground(10s); // they are written there
         result = ended.value(0).value(0).value<KestriloResult>();
         return asked() - before;
     }
@@ -120,6 +122,7 @@ void StationsTest::stayUntilAllHaveCome()
 
     client.platform.changeStations();
     client.platform.reply("GETGasStationInfo", {.code = 4}, 1);
+    Clock::advance(1ms); // pauses are short from now on
     client.load();
     QVERIFY(client.result != KestriloResult::Ok);
     QCOMPARE(describe(client.app.stations.items()), before);
@@ -128,8 +131,7 @@ void StationsTest::stayUntilAllHaveCome()
     // It tries again by itself.
     QSignalSpy changed(&client.app.stationTree, &StationTree::changed);
     const size_t asked = client.asked();
-    Clock::advance(31s);
-    QTRY_VERIFY_WITH_TIMEOUT(changed.count() == 1, 40'000);
+    QTRY_VERIFY_WITH_TIMEOUT(changed.count() == 1, 20'000);
     QCOMPARE(client.asked() - asked, questions);
     QVERIFY(describe(client.app.stations.items()) != before);
 }

@@ -1,4 +1,4 @@
-#include "program/state/protected_text.h"
+#include "support/base/protected_text.h"
 
 #include <memory>
 
@@ -7,7 +7,6 @@
 
 #include <QTemporaryFile>
 
-#include "program/state/helpers.h"
 #include "support/base/files.h"
 
 using namespace Qt::StringLiterals;
@@ -76,7 +75,9 @@ std::optional<QString> ProtectText(const QString& text)
 
 std::optional<QString> UnprotectText(const QString& protectedText)
 {
-    QByteArray sealed = Base64Decode(protectedText.toLatin1()).value_or(QByteArray());
+    const auto decoded =
+        QByteArray::fromBase64Encoding(protectedText.toLatin1(), QByteArray::AbortOnBase64DecodingErrors);
+    QByteArray sealed = decoded ? *decoded : QByteArray();
     const qsizetype size = sealed.size() - nonceSize - tagSize;
     if (size < 0)
         return {};

@@ -1,0 +1,11 @@
+#pragma once
+
+#include <QString>
+
+// Workspaces and documents hold no passwords of databases: the operator's settings keep them, encrypted.
+// Other operators need the database's own password file.
+
+/// The connection without its password, which is kept.
+QString KeepPassword(const QString& connection);
+/// The connection with the password that was kept for it, unless it has one.
+QString WithKeptPassword(const QString& connection);

@@ -1,0 +1,68 @@
+#include "mapengine/map/documents/stored_map.h"
+
+#include "mapengine/map/core/data_instances.h"
+#include "mapengine/map/core/geo_map.h"
+#include "mapengine/map/documents/kept_passwords.h"
+
+using namespace Qt::StringLiterals;
+
+CGeoLayer* AddStoredLayer(StoredLayer stored)
+{
+    CGeoMap& map = stored.layer->GetGeoMap();
+    CGeoLayer* layer = map.GetGeoLayerList()->AddLayer(std::move(stored.layer));
+    // Workspaces don't say in which system a bound is. Small numbers on a map of metres are degrees.
+    const CProjection* shown = map.GetSpatialRef();
+    if (stored.system.isEmpty() && shown && !shown->IsLatLong() &&
+        RectB(-180, -90, 180, 90).ContainRect(layer->GetBound()))
+        stored.system = CProjection::CreateProjection(4326)->GetDefinition();
+
+    std::vector<CGeoLayer*> all = layer->GetParts();
+    all.push_back(layer);
+    std::vector<RectB> bounds;
+    for (const CGeoLayer* part : all)
+        bounds.push_back(part->GetBound());
+    if (!layer->Open(stored.source, stored.dataset) && layer->GetLayerType() != LayerType::Tile)
+        layer->TellError(u"no data can be opened"_s);
+    for (size_t i = 0; i < all.size(); ++i)
+        all[i]->ExpectBound(bounds[i], CProjection::CreateProjection(stored.system));
+    return layer;
+}
+
+QString FolderOf(const QString& path)
+{
+    return path.left(path.lastIndexOf(u'/') + 1);
+}
+
+static bool isConnection(const QString& source)
+{
+    return source.startsWith("NetData="_L1, Qt::CaseInsensitive);
+}
+
+/// A file named from somewhere, not a whole path, a drive, an address or the like.
+static bool isRelative(const QString& stored)
+{
+    const qsizetype colon = stored.indexOf(u':');
+    return !stored.isEmpty() && stored[0] != u'/' && stored[0] != u'\\' &&
+           (colon < 0 || stored.left(colon).contains(u'/') || stored.left(colon).contains(u'\\'));
+}
+
+QString SourceOf(const QString& stored, const QString& folder)
+{
+    const QString source = CDataInstanceMgr::GetDataInstanceMgr().GetConnection(stored);
+    if (isConnection(source))
+        return WithKeptPassword(source);
+    if (source != stored || !isRelative(stored))
+        return source;
+    return folder + QString(stored).replace(u'\\', u'/');
+}
+
+QString StoredSource(const QString& source, const QString& folder)
+{
+    const QString whole = CDataInstanceMgr::GetDataInstanceMgr().GetConnection(source);
+    if (isConnection(whole))
+        return KeepPassword(whole);
+    if (folder.isEmpty() || !whole.startsWith(folder))
+        return whole;
+    const QString relative = whole.sliced(folder.size()).replace(u'/', u'\\');
+    return SourceOf(relative, folder) == whole ? relative : whole;
+}
