@@ -25,11 +25,11 @@ std::vector<VideoRequest> vehiclesOnLine(const Tour& tour, bool withLocks = fals
 /// Lists of vehicles tell where they are.
 void waitForPositions(const Tour& tour)
 {
-    tour.waitFor("positions of the fleet", [&tour] {
-        const std::vector<VideoRequest> vehicles = vehiclesOnLine(tour);
-        return !vehicles.empty() && std::ranges::all_of(vehicles, [&tour](const VideoRequest& vehicle) {
-            return tour.app.fleet.GetCachedAddress(vehicle.PUID).has_value();
-        });
+    const VehicleList& list = tour.find<CPagePreview>()->bottom().lists().vehicleList();
+    tour.waitFor("positions of the fleet", [&tour, &list] {
+        const auto rows = list.FillVehicleList(vehiclesOnLine(tour));
+        return !rows.empty() &&
+               std::ranges::all_of(rows, [](const auto& row) { return row.texts.size() > 1; });
     });
 }
 
