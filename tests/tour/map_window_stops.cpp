@@ -4,6 +4,7 @@
 
 #include "demo/layers/town_data.h"
 #include "mapengine/map/core/topology_layer.h"
+#include "mapengine/map/tiles/tile_layer.h"
 #include "support/base/files.h"
 #include "tests/mapengine/map/platform_tiles.h"
 #include "tests/mapengine/map_workshop.h"
