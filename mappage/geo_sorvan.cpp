@@ -6,7 +6,8 @@
 
 #include "mapengine/map/core/geo_point.h"
 #include "mapengine/map/core/vect_layer.h"
-#include "mappage/map_button.h"
+#include "mapengine/mapwindow/map_button.h"
+#include "mapengine/mapwindow/map_text.h"
 #include "mappage/tamsel_app.h"
 #include "support/base/files.h"
 #include "support/base/seam.h"

@@ -3,6 +3,7 @@
 #include <QApplication>
 
 #include "mapengine/map/tiles/tile_layer.h"
+#include "mapengine/mapwindow/map_text.h"
 #include "mappage/address_parse.h"
 #include "mappage/tamsel_app.h"
 

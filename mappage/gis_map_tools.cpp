@@ -2,9 +2,9 @@
 
 #include <QPainter>
 
+#include "mapengine/mapwindow/map_text.h"
 #include "mappage/name_plate.h"
 #include "mappage/object_drawing.h"
-#include "mappage/tamsel_app.h"
 
 /// Draws a text in a yellow box above a position.
 static void drawLabel(QPainter& painter, const QPointF& position, const QString& text)

@@ -3,8 +3,8 @@
 #include <QMouseEvent>
 #include <QPainter>
 
+#include "mapengine/mapwindow/map_button.h"
 #include "mappage/gis_map_page.h"
-#include "mappage/map_button.h"
 
 using namespace Qt::StringLiterals;
 

@@ -3,8 +3,8 @@
 #include <QEvent>
 #include <QPainter>
 
+#include "mapengine/mapwindow/map_text.h"
 #include "mappage/legend.h"
-#include "mappage/tamsel_app.h"
 
 CMapCutline::CMapCutline(QWidget* page) : QWidget(page)
 {

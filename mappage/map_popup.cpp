@@ -5,7 +5,7 @@
 #include <QPainter>
 #include <QPainterPath>
 
-#include "mappage/map_button.h"
+#include "mapengine/mapwindow/map_button.h"
 
 using namespace Qt::StringLiterals;
 

@@ -4,8 +4,8 @@
 #include <QEvent>
 #include <QPainter>
 
+#include "mapengine/mapwindow/map_text.h"
 #include "mappage/gis_map_page.h"
-#include "mappage/tamsel_app.h"
 
 using namespace Qt::StringLiterals;
 

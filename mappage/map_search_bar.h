@@ -2,7 +2,7 @@
 
 #include <QLineEdit>
 
-#include "mappage/map_button.h"
+#include "mapengine/mapwindow/map_button.h"
 #include "mappage/place_list.h"
 
 /// The search for places at the right edge of a map page: a panel that comes out of a small tab.

@@ -1,8 +1,8 @@
 #include "mappage/object_drawing.h"
 
+#include "mapengine/mapwindow/map_text.h"
 #include "mappage/name_plate.h"
 #include "mappage/overlay_drawing.h"
-#include "mappage/tamsel_app.h"
 #include "support/base/text.h"
 
 using namespace Qt::StringLiterals;

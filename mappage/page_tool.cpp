@@ -1,8 +1,8 @@
 #include "mappage/page_tool.h"
 
 #include "mapengine/map/editing/view_tools.h"
+#include "mapengine/mapwindow/map_button.h"
 #include "mappage/gis_map_tools.h"
-#include "mappage/map_button.h"
 
 using namespace Qt::StringLiterals;
 

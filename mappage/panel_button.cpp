@@ -2,7 +2,7 @@
 
 #include <QEvent>
 
-#include "mappage/tamsel_app.h"
+#include "mapengine/mapwindow/map_text.h"
 
 using namespace Qt::StringLiterals;
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "mappage/map_button.h"
+#include "mapengine/mapwindow/map_button.h"
 
 /// Opens and closes a panel of a map page.
 class PanelButton : public CMapButton

@@ -4,10 +4,10 @@
 #include <QStyledItemDelegate>
 #include <QTextDocument>
 
+#include "mapengine/mapwindow/map_text.h"
 #include "mapengine/render/point_picture.h"
 #include "mappage/name_plate.h"
 #include "mappage/object_drawing.h"
-#include "mappage/tamsel_app.h"
 
 using namespace Qt::StringLiterals;
 

@@ -1,7 +1,7 @@
 #include "mappage/popup_text.h"
 
+#include "mapengine/mapwindow/map_text.h"
 #include "mappage/car_state.h"
-#include "mappage/tamsel_app.h"
 #include "support/base/text.h"
 #include "support/base/time.h"
 

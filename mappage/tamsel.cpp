@@ -1,6 +1,7 @@
 #include "mappage/tamsel.h"
 
 #include "mapengine/map/core/map_context.h"
+#include "mapengine/mapwindow/map_text.h"
 #include "mappage/address_parse.h"
 #include "mappage/gis_map_page.h"
 #include "mappage/tamsel_app.h"
@@ -56,7 +57,7 @@ void GisSetMap2DType(int mapType, int addressService)
 
 bool GisSetLanguageXmlW(const QString& path)
 {
-    if (!app().SetLanguage(path))
+    if (!LoadMapTexts(path))
         return false;
     for (CGisMapPage* page : app().pages)
         page->ReloadTexts();
@@ -336,7 +337,7 @@ bool GisSetCurTrackLinePlayedTime(CGisMapPage* page, qint64 time)
 
 bool GisFollowTrackLine(CGisMapPage* page, qint64 time)
 {
-    return page && page->GetMap().player.Seek(time, false);
+    return page && page->GetMap().player.Follow(time);
 }
 
 qint64 GisGetCurTrackLinePlayedTime(CGisMapPage* page)

@@ -133,8 +133,8 @@ void TrackPlayer::takeArrived()
         emit changed();
         emit arrived(first);
     }
-    if (awaited && !line.positions.empty() && (complete || *awaited <= line.positions.rbegin()->first))
-        Seek(*awaited);
+    if (awaited && !line.positions.empty() && (complete || awaited->time <= line.positions.rbegin()->first))
+        go(*awaited);
 }
 
 // Playing
@@ -142,6 +142,7 @@ void TrackPlayer::takeArrived()
 void TrackPlayer::Play()
 {
     playing = true;
+    awaited.reset();
     SetMode(Normal);
     if (!line.positions.empty())
         show(line.positions.begin()->second, true);
@@ -150,6 +151,7 @@ void TrackPlayer::Play()
 void TrackPlayer::Stop()
 {
     playing = false;
+    awaited.reset();
     if (!line.positions.empty())
         time = line.positions.begin()->first;
     SetMode(Stopped);
@@ -195,19 +197,20 @@ void TrackPlayer::end()
 }
 
 /// Positions count by their seconds, as lists and time lines show them.
-bool TrackPlayer::Seek(qint64 wanted, bool mayEnd)
+bool TrackPlayer::go(Goal goal)
 {
     constexpr qint64 second = 1'000'000;
     awaited.reset();
-    const qint64 begin = wanted / second * second;
+    const qint64 begin = goal.time / second * second;
     const bool isAfterAll = line.positions.empty() || begin > line.positions.rbegin()->first;
-    if (open && !complete && isAfterAll && mayEnd) {
-        awaited = wanted;
+    if (open && !complete && isAfterAll) {
+        awaited = goal;
         return false;
     }
-    if (wanted == time || line.positions.empty())
+    const bool mayStay = goal.mayEnd || ShowsVehicle(); // who begins to follow something else is to be seen
+    if (line.positions.empty() || (goal.time == time && mayStay))
         return false;
-    if (isAfterAll && mayEnd) {
+    if (isAfterAll && goal.mayEnd) {
         end();
         return true;
     }
@@ -217,10 +220,18 @@ bool TrackPlayer::Seek(qint64 wanted, bool mayEnd)
         playing = true;
         runTimer();
     }
-    if (found->first == time && !mayEnd)
+    if (found->first == time && !goal.mayEnd && mayStay)
         return false;
-    show(found->second, true);
+    show(found->second, goal.isWanted);
     return true;
+}
+
+/// When what it follows jumps, the operator chose another moment.
+bool TrackPlayer::Follow(qint64 moment)
+{
+    constexpr qint64 longestStep = 10'000'000;
+    const bool isWanted = std::abs(moment - std::exchange(followed, moment)) > longestStep;
+    return go({moment, false, isWanted});
 }
 
 void TrackPlayer::show(const PuGpsInfo_t& position, bool wanted)

@@ -32,7 +32,9 @@ public:
     void SetMode(int newMode);
     int GetMode() const { return mode; }
     /// See GisSetCurTrackLinePlayedTime.
-    bool Seek(qint64 wanted, bool mayEnd = true);
+    bool Seek(qint64 wanted) { return go({wanted}); }
+    /// See GisFollowTrackLine.
+    bool Follow(qint64 moment);
     qint64 GetTime() const { return time; }
 
     const TrackLine& GetLine() const { return line; }
@@ -62,6 +64,13 @@ private:
         Stopped = 2
     };
 
+    struct Goal
+    {
+        qint64 time;
+        bool mayEnd = true;   ///< else the vehicle waits at the last position
+        bool isWanted = true; ///< by the operator: the map goes there, too
+    };
+    bool go(Goal goal);
     bool takes(const PuGpsInfo_t& position);
     void takeArrived();
     void runTimer();
@@ -75,7 +84,8 @@ private:
     TrackLine line;
     RectB area;
     bool complete = false;                 ///< nothing more comes
-    std::optional<qint64> awaited;         ///< where to go once that much has come
+    std::optional<Goal> awaited;           ///< where to go once that much has come
+    qint64 followed = 0;                   ///< the last moment of what the vehicle follows
     std::map<qint64, PuGpsInfo_t> waiting; ///< positions that have come, but don't count yet
     PuGpsInfo_t last;                      ///< that has come
     DriftFilter drift{true};

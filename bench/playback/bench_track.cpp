@@ -96,7 +96,7 @@ int measure(Application& application, CDunmarrowApp& app, std::chrono::seconds l
         return 1;
     run(2s); // tiles
 
-    constexpr int positions = 86400;
+    constexpr int positions = 86'399; // until 23:59:59
     for (int i = 0; i < 3; ++i) {
         QElapsedTimer timer;
         timer.start();

@@ -4,7 +4,7 @@
 
 #include "mapengine/mapwindow/geo_drag_nav_frame.h"
 
-CGeoNavMapEx::CGeoNavMapEx(CGeoMap& mainMap, QWidget* parent) : MapWidget(parent), mainMap(mainMap)
+GeoNavMapBase::GeoNavMapBase(CGeoMap& mainMap, QWidget* parent) : MapWidget(parent), mainMap(mainMap)
 {
     auto tool = std::make_unique<CGeoDragNavFrame>(*this, [this](const PointD& center) {
         this->mainMap.EndZoom();
@@ -16,19 +16,30 @@ CGeoNavMapEx::CGeoNavMapEx(CGeoMap& mainMap, QWidget* parent) : MapWidget(parent
     SetWaterPrintString({});
 }
 
+RectB GeoNavMapBase::frameMain(const RectB& box)
+{
+    const RectB framed = BLtoPJ(mainMap.PJtoBL(box));
+    frame->SetFrameBound(framed);
+    return framed;
+}
+
+/// Its level is the main map's matter.
+void GeoNavMapBase::wheelEvent(QWheelEvent* event)
+{
+    event->accept();
+}
+
 void CGeoNavMapEx::SetCurMapBound(const RectB& box)
 {
     const RectB data = GetMapBound();
     if (!box.valid || !data.valid)
         return;
     followed = box;
-    const RectB framed = BLtoPJ(mainMap.PJtoBL(box));
-    RectB around = framed;
-    around.Inflate(framed.Width() / 2, framed.Height() / 2);
+    RectB around = frameMain(box);
+    around.Inflate(around.Width() / 2, around.Height() / 2);
     around.IntersectWith(data);
     if (!around.IsEmpty())
         showAround(around);
-    frame->SetFrameBound(framed);
 }
 
 /// At the level that comes nearest to its size.
@@ -51,10 +62,4 @@ void CGeoNavMapEx::resizeEvent(QResizeEvent* event)
 {
     MapWidget::resizeEvent(event);
     SetCurMapBound(followed);
-}
-
-/// Its level is the main map's matter.
-void CGeoNavMapEx::wheelEvent(QWheelEvent* event)
-{
-    event->accept();
 }

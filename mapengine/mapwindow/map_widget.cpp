@@ -48,7 +48,8 @@ void MapWidget::fitScreen()
         for (int level = 1; level <= GetLevelCount(); ++level)
             SetLevelScale(level, GetLevelScale(level) * growth, GetLevelScaleY(level) * growth);
     }
-    SetClientBound({QPoint(), size() * ratio});
+    const QRectF area = GetMapArea();
+    SetClientBound({(area.topLeft() * ratio).toPoint(), (area.size() * ratio).toSize()});
     if (growth != 1)
         SetLevel(GetCurLevel());
 }

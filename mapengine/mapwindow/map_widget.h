@@ -34,6 +34,11 @@ protected:
     void timerEvent(QTimerEvent* event) override;
     bool MovePointer(const QPoint& pixel) override;
 
+    /// The part of the window that the map fills: all of it.
+    virtual QRectF GetMapArea() const { return rect(); }
+    /// Has the map follow the window's size and screen.
+    void fitScreen();
+
 private:
     void RepaintMap(const QRect& area) override;
     void StartMapTimer(int id, int milliseconds) override;
@@ -42,7 +47,6 @@ private:
     void CaptureMouse(bool on) override;
     void UseResolution() override;
 
-    void fitScreen();
     MapMouse toMap(const QMouseEvent& event) const;
 
     std::map<int, QBasicTimer> timers;

@@ -61,7 +61,7 @@ void CRecordTimeCtrl::SetTimeRange(QDate first, QDate last)
 {
     axis.setDays(first, last);
     follows = true;
-    update();
+    showZoom();
 }
 
 void CRecordTimeCtrl::SetSegments(int row, std::vector<RecordFileInfo> segments)
@@ -136,6 +136,11 @@ void CRecordTimeCtrl::resizeEvent(QResizeEvent*)
 void CRecordTimeCtrl::zoom(bool in, int x)
 {
     axis.zoom(in, x);
+    showZoom();
+}
+
+void CRecordTimeCtrl::showZoom()
+{
     zoomIn->setEnabled(axis.mayZoom(true));
     zoomOut->setEnabled(axis.mayZoom(false));
     update();

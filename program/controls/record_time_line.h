@@ -71,6 +71,7 @@ private:
     void drawRow(QPainter& painter, int row) const;
     void drawMark(QPainter& painter, const QDateTime& time, const QRect& place) const;
     void zoom(bool in, int x);
+    void showZoom();
 
     TimeAxis axis;
     std::vector<Row> rows;

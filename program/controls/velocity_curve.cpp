@@ -404,6 +404,10 @@ void CVelocityCurveCtrl::leaveEvent(QEvent*)
 
 void CVelocityCurveCtrl::keyPressEvent(QKeyEvent* event)
 {
+    if (event->key() == Qt::Key_Up || event->key() == Qt::Key_Down) {
+        const bool isUp = event->key() == Qt::Key_Up;
+        return speeds->triggerAction(isUp ? QScrollBar::SliderPageStepSub : QScrollBar::SliderPageStepAdd);
+    }
     if (!axis.scrollByKey(event->key()))
         return QWidget::keyPressEvent(event);
     follows = false;

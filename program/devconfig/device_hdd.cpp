@@ -3,6 +3,7 @@
 #include <QHeaderView>
 #include <QTreeWidget>
 
+#include "program/controls/empty_note.h"
 #include "program/controls/texts.h"
 #include "program/devconfig/item_page.h"
 
@@ -27,7 +28,8 @@ CDeviceHDD::CDeviceHDD(CDunmarrowApp& app)
           app, 754,
           [](LibInstance& library, const VideoRequest& device) { return GetHddParam(library, device, {}); },
           SetHddParam),
-      disks(new QTreeWidget)
+      disks(new QTreeWidget),
+      none(new EmptyNote(disks, u"Empty_Record.png"_s))
 {
     form.addChoice(943, {944, 945, 946, 947, 948, 949, 950, 951}, param(&HddParam::OverWrite));
     disks->setRootIsDecorated(false);
@@ -47,6 +49,7 @@ void CDeviceHDD::showDisks()
 {
     const std::pair<quint32, int> columns[] = {{952, 60}, {953, 120}, {955, 120}, {954, 120}, {956, 120}};
     constexpr quint32 hours = 964;
+    none->setTexts(LoadText(2270), {});
     disks->clear();
     QStringList headings;
     for (const auto& [heading, width] : columns)

@@ -3,6 +3,7 @@
 #include "netclient/devcontrol/device_param.h"
 #include "program/devconfig/device_page.h"
 
+class EmptyNote;
 class QTreeWidget;
 
 /// The disks of a device, and what it does when they are full.
@@ -18,4 +19,5 @@ private:
     void showDisks();
 
     QTreeWidget* disks;
+    EmptyNote* none;
 };

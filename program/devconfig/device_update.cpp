@@ -207,7 +207,7 @@ void CDeviceUpdate::openRowMenu(const QPoint& position)
     QAction* start = menu.addAction(LoadText(603));
     QAction* cancel = menu.addAction(LoadText(604));
     start->setEnabled(isMeant);
-    cancel->setEnabled(isMeant && upgrades.at(index.row()).step == UpgradeStep::Upgrading);
+    cancel->setEnabled(isMeant && upgrades.at(index.row()).mayCancel());
     const QAction* choice = menu.exec(list->viewport()->mapToGlobal(position));
     if (!choice || !index.isValid()) // the row may be gone by now
         return;

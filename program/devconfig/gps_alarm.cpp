@@ -112,6 +112,8 @@ CGpsAlarm::CGpsAlarm(CDunmarrowApp& app)
       saveButton(new QPushButton)
 {
     tree->setFixedWidth(260);
+    for (QLabel* named : {vehicle, status}) // by whoever owns it
+        named->setTextFormat(Qt::PlainText);
     Theme::setLook(saveButton, Theme::Look::MainButton);
     auto foot = new QHBoxLayout;
     foot->addWidget(status, 1);
@@ -138,12 +140,14 @@ void CGpsAlarm::openTerminal(const QModelIndex& item)
     if (!terminal->mayClose())
         return tree->select(terminal->device().GUID);
     terminal->setDevice(node->device);
-    vehicle->setText(node->device.PUName);
     terminal->read();
 }
 
 void CGpsAlarm::showState()
 {
+    constexpr quint32 chooseOne = 2271;
+    const VideoRequest& device = terminal->device();
+    vehicle->setText(device.PUID.isEmpty() ? LoadText(chooseOne) : device.PUName);
     Theme::setLook(status, terminal->hasFailed() ? Theme::Look::Error : Theme::Look::Status);
     status->setText(terminal->status());
     constexpr int administrator = 1;
@@ -154,7 +158,7 @@ void CGpsAlarm::showState()
 void CGpsAlarm::discard()
 {
     terminal->setDevice({});
-    vehicle->clear();
+    showState();
 }
 
 void CGpsAlarm::ReloadTexts()

@@ -23,6 +23,22 @@ constexpr int wired = 1 << Automatic | 1 << PPPoE | 1 << Fixed;
 constexpr int local = 1 << Automatic | 1 << Fixed;
 constexpr int mobile = 1 << Mobile | 1 << Wireless;
 
+const QRegularExpression& wholeAddress()
+{
+    static const QRegularExpression four(uR"(^((25[0-5]|2[0-4]\d|1?\d?\d)(\.(?!$)|$)){4}$)"_s);
+    return four;
+}
+
+/// Fails also when the device tells of a way that nobody knows.
+Answer<NetworkParamRecord> getNetwork(LibInstance& library, const VideoRequest& device)
+{
+    constexpr int highestMode = 6;
+    const Answer<NetworkParamRecord> answer = GetNetworkParam(library, device);
+    if (answer && (answer->NetworkMode > highestMode || answer->UseUPNP > 1))
+        return KestriloResult::Failed;
+    return answer;
+}
+
 QString modeText(int mode)
 {
     constexpr quint32 first = 934;
@@ -30,7 +46,7 @@ QString modeText(int mode)
 }
 } // namespace
 
-CNetworkBase::CNetworkBase(CDunmarrowApp& app) : ParamPage(app, 744, GetNetworkParam, SetNetworkParam)
+CNetworkBase::CNetworkBase(CDunmarrowApp& app) : ParamPage(app, 744, getNetwork, SetNetworkParam)
 {
     using Record = NetworkParamRecord;
     constexpr int portDigits = 5;
@@ -79,19 +95,14 @@ CNetworkBase::CNetworkBase(CDunmarrowApp& app) : ParamPage(app, 744, GetNetworkP
 
 QLineEdit* CNetworkBase::addAddress(quint32 name, ByteAddress NetworkParamRecord::*address)
 {
-    static const QRegularExpression numbers(u"((25[0-5]|2[0-4]\\d|1?\\d?\\d)(\\.(?!$)|$)){4}"_s);
-    CNumEdit* edit =
-        form.addText(name, 0,
-                     {[this, address] { return (values.*address).text(); },
-                      [this, address](const QString& text) { values.*address = ByteAddress::read(text); }});
-    edit->setValidator(new QRegularExpressionValidator(numbers, edit));
+    CNumEdit* edit = form.addText(name, 0,
+                                  {[this, address] { return (values.*address).text(); },
+                                   [this, address](const QString& text) {
+                                       if (wholeAddress().match(text).hasMatch())
+                                           values.*address = ByteAddress::read(text);
+                                   }});
+    edit->setValidator(new QRegularExpressionValidator(wholeAddress(), edit));
     return edit;
-}
-
-bool CNetworkBase::valuesRead()
-{
-    constexpr int highestMode = 6;
-    return values.NetworkMode <= highestMode && values.UseUPNP <= 1;
 }
 
 void CNetworkBase::valuesShown()

@@ -14,7 +14,6 @@ public:
     explicit CNetworkBase(CDunmarrowApp& app);
 
 private:
-    bool valuesRead() override;
     void valuesShown() override;
     bool check() override;
 

@@ -119,28 +119,30 @@ void CNetworkLock::ReloadTexts()
 void CNetworkLock::showPlace(size_t place)
 {
     Row& row = rows[place];
-    row.shown = values.places[place];
+    const ELockEntry& lock = values.places[place];
     row.id->clear();
-    row.id->setEditText(row.shown.LockId);
+    row.id->setEditText(lock.LockId);
+    row.shown = row.id->currentText();
     Theme::setLook(row.id, Theme::Look::Normal);
-    row.used->setChecked(row.shown.LockFlag);
-    row.id->setEnabled(row.shown.LockFlag);
+    row.used->setChecked(lock.LockFlag);
+    row.id->setEnabled(lock.LockFlag);
 }
 
 void CNetworkLock::takePlace(size_t place)
 {
-    const Row& row = rows[place];
+    Row& row = rows[place];
     ELockEntry& lock = values.places[place];
     lock.LockFlag = row.used->isChecked();
-    if (row.id->currentText() != row.shown.LockId) // one that is longer than a field takes stays as it is
-        lock.LockId = row.id->currentText();
+    const QString id = row.id->currentText();
+    if (id != std::exchange(row.shown, id)) // one that is longer than a field takes stays as it is
+        lock.LockId = id;
 }
 
 void CNetworkLock::listFreeLocks(size_t place)
 {
     QComboBox* box = rows[place].id;
     const QString current = box->currentText();
-    QStringList free{rows[place].shown.LockId};
+    QStringList free{held().places[place].LockId};
     free += values.found;
     free.removeDuplicates();
     free.removeAll(QString());

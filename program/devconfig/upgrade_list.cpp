@@ -4,12 +4,16 @@
 #include "program/controls/texts.h"
 #include "program/controls/theme.h"
 #include "program/state/firmware_account.h"
+#include "support/base/time.h"
 #include "support/http/ftp.h"
 
 using namespace std::chrono_literals;
 using namespace Qt::StringLiterals;
 
 namespace {
+/// A vehicle's recorder needs a minute or two.
+constexpr auto longestRestart = 5min;
+
 /// Tells a device where its firmware is.
 UpgradeStep sendAddress(LibInstance& library, const VideoRequest& device, const FirmwareChoice& firmware)
 {
@@ -77,8 +81,11 @@ void UpgradeList::add(const std::vector<DeviceId>& devices)
 void UpgradeList::remove(const std::vector<DeviceId>& devices)
 {
     beginResetModel();
-    for (const DeviceId& id : devices)
+    for (const DeviceId& id : devices) {
+        if (const UpgradeDeviceStatus* row = find(id))
+            withdraw(*row);
         byId.erase(id.device());
+    }
     std::erase_if(rows, [this](const UpgradeDeviceStatus& row) { return !byId.contains(row.device.PUID); });
     for (size_t i = 0; i < rows.size(); ++i)
         byId[rows[i].device.PUID] = int(i);
@@ -143,9 +150,9 @@ void UpgradeList::ask(const UpgradeDeviceStatus& status)
 {
     requests.add(
         [&library = app.library, device = status.device] { return GetPuUpgradeInfo(library, device); },
-        [this, id = status.device.PUID, orders = status.orders](const auto& answer) {
+        [this, id = status.device.PUID, order = status.order](const auto& answer) {
             if (UpgradeDeviceStatus* row = find(id))
-                take(*row, answer, row->orders == orders);
+                take(*row, answer, row->order == order);
         });
 }
 
@@ -234,29 +241,42 @@ void UpgradeList::order(UpgradeDeviceStatus& status)
         return;
     status.step = UpgradeStep::Waiting;
     status.percent = 0;
-    ++status.orders;
-    requests.add([&library = app.library, device = status.device,
-                  choice = firmware] { return sendAddress(library, device, choice); },
-                 [this, id = status.device.PUID](UpgradeStep step) {
-                     UpgradeDeviceStatus* row = find(id);
-                     if (row && row->step == UpgradeStep::Waiting) // else the device has told more already
-                         row->step = step;
-                     changed();
-                 });
+    status.order = std::make_shared<std::atomic_flag>();
+    requests.add(
+        [&library = app.library, device = status.device, choice = firmware, order = status.order] {
+            return order->test_and_set() ? UpgradeStep::Cancelled : sendAddress(library, device, choice);
+        },
+        [this, id = status.device.PUID, order = status.order](UpgradeStep step) {
+            UpgradeDeviceStatus* row = find(id);
+            // Else the device has told more already.
+            if (row && row->order == order && row->step == UpgradeStep::Waiting)
+                row->step = step;
+            changed();
+        });
     changed();
+}
+
+bool UpgradeList::withdraw(const UpgradeDeviceStatus& status)
+{
+    return status.order && !status.order->test_and_set();
 }
 
 void UpgradeList::cancel(int row)
 {
     UpgradeDeviceStatus& status = rows[size_t(row)];
+    if (status.step == UpgradeStep::Waiting && withdraw(status)) {
+        status.step = UpgradeStep::Cancelled;
+        changed();
+    }
     if (status.step != UpgradeStep::Upgrading)
         return;
-    ++status.orders;
+    status.order = std::make_shared<std::atomic_flag>();
     requests.add(
         [&library = app.library, device = status.device] { return SetPuUpgrade(library, device, {}); },
-        [this, id = status.device.PUID](KestriloResult result) {
+        [this, id = status.device.PUID, order = status.order](KestriloResult result) {
             UpgradeDeviceStatus* row = find(id);
-            if (row && row->step == UpgradeStep::Upgrading && result == KestriloResult::Ok)
+            if (row && row->order == order && row->step == UpgradeStep::Upgrading &&
+                result == KestriloResult::Ok)
                 row->step = UpgradeStep::Cancelled;
             changed();
         });
@@ -272,7 +292,21 @@ void UpgradeList::showProgress(const PuUpgradeInfo_t& progress)
     row->percent = std::clamp(progress.UpgradeSchedule, 0, 100);
     if (row->step == UpgradeStep::Upgraded)
         ask(*row); // for its version
+    if (row->step == UpgradeStep::Restarting)
+        followRestart(*row);
     changed();
+}
+
+/// Some never return, or never leave.
+void UpgradeList::followRestart(UpgradeDeviceStatus& status)
+{
+    status.restartEnds = Clock::steady() + longestRestart;
+    QTimer::singleShot(longestRestart, this, [this, id = status.device.PUID] {
+        const UpgradeDeviceStatus* row = find(id);
+        if (row && row->device.State && row->step == UpgradeStep::Restarting)
+            ask(*row);
+        changed();
+    });
 }
 
 // --- What views see ---
@@ -314,7 +348,8 @@ QString UpgradeList::statusText(int row) const
 {
     constexpr quint32 offLine = 606;
     const UpgradeDeviceStatus& status = at(row);
-    if (!status.device.State && status.step != UpgradeStep::Restarting)
+    const bool isRestarting = status.step == UpgradeStep::Restarting && Clock::steady() < status.restartEnds;
+    if (!status.device.State && !isRestarting)
         return LoadText(offLine);
     if (status.step == UpgradeStep::Other)
         return {};

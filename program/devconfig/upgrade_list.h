@@ -1,5 +1,7 @@
 #pragma once
 
+#include <atomic>
+
 #include <QAbstractTableModel>
 #include <QTimer>
 
@@ -28,6 +30,10 @@ enum class UpgradeStep : quint32
     Other = 0 ///< a state that only the device knows
 };
 
+/// What a device is told about its firmware. An order that waits for its turn can be withdrawn: whoever sets
+/// the flag first, its sender or its owner, decides.
+using UpgradeOrder = std::shared_ptr<std::atomic_flag>;
+
 struct UpgradeDeviceStatus
 {
     VideoRequest device;
@@ -36,9 +42,17 @@ struct UpgradeDeviceStatus
     QString PacketType{}; ///< the firmware server's folder for it; empty until the device has told
     UpgradeStep step = UpgradeStep::Querying;
     int percent = 0;      ///< while upgrading
-    int orders = 0;       ///< that it got: answers from before the last one say nothing about its upgrade
+    UpgradeOrder order{}; ///< the last one: answers from before it say nothing about its upgrade
     bool isMeant = false; ///< gets the firmware as soon as it told that it is of that type
+    /// When a restart takes too long, by Clock::steady().
+    std::chrono::milliseconds restartEnds{0};
+
     bool isUnderWay() const { return step == UpgradeStep::Upgrading || step == UpgradeStep::Restarting; }
+    /// Not while the order is just being sent.
+    bool mayCancel() const
+    {
+        return step == UpgradeStep::Upgrading || (step == UpgradeStep::Waiting && !order->test());
+    }
 };
 
 /// Firmware on the server: of one type of device, and one file of it. Without a file devices choose
@@ -61,6 +75,7 @@ public:
 
     /// Adds devices, and asks them.
     void add(const std::vector<DeviceId>& devices);
+    /// Orders that were not sent yet never are.
     void remove(const std::vector<DeviceId>& devices);
     void clear();
     /// Asks all of them again.
@@ -93,9 +108,12 @@ private:
     void ask(const UpgradeDeviceStatus& status);
     void take(UpgradeDeviceStatus& status, const Answer<PuUpgradeQuery_t>& answer, bool isRecent);
     void order(UpgradeDeviceStatus& status);
+    /// False when its order was already sent, or there is none.
+    static bool withdraw(const UpgradeDeviceStatus& status);
     void setOnLine(const std::vector<DEVICE_NODE>& nodes, bool onLine);
     void followTree();
     void showProgress(const PuUpgradeInfo_t& progress);
+    void followRestart(UpgradeDeviceStatus& status);
     void changed();
     void tellChanges();
 

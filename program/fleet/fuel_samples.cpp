@@ -3,6 +3,19 @@
 #include "program/state/fleet_state.h"
 #include "support/base/time.h"
 
+namespace {
+QString coordinates(const TrackAddresses::Position& place)
+{
+    PuGpsInfo_t gps;
+    gps.lng = std::abs(place.lng);
+    gps.lat = std::abs(place.lat);
+    gps.lngDir = place.lng < 0 ? 'W' : 'E';
+    gps.latDir = place.lat < 0 ? 'S' : 'N';
+    gps.status = place.isValid ? 'A' : 'V';
+    return positionText(gps);
+}
+} // namespace
+
 FuelSamples::FuelSamples(TrackAddresses::Find find) : track(std::move(find))
 {
     connect(&track, &TrackAddresses::found, this,
@@ -22,10 +35,10 @@ void FuelSamples::add(const std::vector<PuGpsInfo_t>& more)
     if (more.empty())
         return;
     std::vector<TrackAddresses::Position> places;
-    beginInsertRows({}, int(samples.size()), int(samples.size() + more.size()) - 1);
+    beginInsertRows({}, int(steps.size()), int(steps.size() + more.size()) - 1);
     for (const PuGpsInfo_t& position : more) {
-        samples.push_back({position, float(mileage.add(position))});
-        places.push_back({{}, position.signedLng(), position.signedLat(), HasPlace(position)});
+        steps.push_back(float(mileage.add(position)));
+        places.push_back({position.time, position.signedLng(), position.signedLat(), HasPlace(position)});
     }
     track.add(places);
     endInsertRows();
@@ -34,7 +47,7 @@ void FuelSamples::add(const std::vector<PuGpsInfo_t>& more)
 void FuelSamples::clear()
 {
     beginResetModel();
-    samples.clear();
+    steps.clear();
     mileage = {};
     track.clear();
     endResetModel();
@@ -42,7 +55,7 @@ void FuelSamples::clear()
 
 int FuelSamples::rowCount(const QModelIndex& parent) const
 {
-    return parent.isValid() ? 0 : int(samples.size());
+    return parent.isValid() ? 0 : int(steps.size());
 }
 
 int FuelSamples::columnCount(const QModelIndex& parent) const
@@ -52,7 +65,7 @@ int FuelSamples::columnCount(const QModelIndex& parent) const
 
 QString FuelSamples::text(int row, Field field) const
 {
-    const auto& [position, km] = samples[size_t(row)];
+    const TrackAddresses::Position& position = track.positions()[size_t(row)];
     switch (field) {
     case Number:
         return QString::number(row + 1);
@@ -61,9 +74,9 @@ QString FuelSamples::text(int row, Field field) const
         return PlatformTime::format(PlatformTime::fromMicroseconds(position.time + halfSecond));
     }
     case Distance:
-        return QString::number(km, 'f', 2);
+        return QString::number(steps[size_t(row)], 'f', 2);
     case Place:
-        return hasAddresses ? track.address(row) : positionText(position);
+        return hasAddresses ? track.address(row) : coordinates(position);
     }
     return {};
 }

@@ -43,12 +43,7 @@ private:
 
     std::vector<ListColumn> columns;
     bool hasAddresses = true;
-    struct Sample
-    {
-        PuGpsInfo_t position;
-        float km;
-    };
-    std::vector<Sample> samples;
+    std::vector<float> steps; ///< km, one for each position
     Mileage mileage;
-    TrackAddresses track;
+    TrackAddresses track; ///< the positions
 };

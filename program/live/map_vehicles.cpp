@@ -1,6 +1,7 @@
 #include "program/live/map_vehicles.h"
 
 #include "mappage/tamsel.h"
+#include "support/records/drift_filter.h"
 
 MapVehicles::MapVehicles(CDunmarrowApp& app, CGisMapPage* map, Which which) : app(app), map(map), which(which)
 {
@@ -71,7 +72,7 @@ void MapVehicles::addPin(const GIS_CAR_PIN& pin, bool isMoved)
         GisSetCarState(map, pin.gps.PUID, pin.state);
     else
         GisSetCarState(map, pin.gps.PUID, alarm->second.state, alarm->second.text);
-    if (pin.gps.isValid())
+    if (HasPlace(pin.gps))
         emit placed(pin.gps.PUID);
 }
 

@@ -11,6 +11,7 @@
 #include "program/controls/texts.h"
 #include "program/state/track_colors.h"
 #include "program/state/vehicle_locks.h"
+#include "support/base/seam.h"
 #include "support/base/time.h"
 #include "support/vod/vod.h"
 
@@ -201,6 +202,10 @@ void CBottomPlayBack::SetCurrentTime(const std::optional<QDateTime>& time)
 
 void CBottomPlayBack::ExportGps()
 {
+    if (!gps.rowCount()) {
+        showMessage(LoadText(1304), LoadText(1209), MessageKind::Notice);
+        return;
+    }
     const QString now = Clock::now().toLocalTime().toString(u"(yyyy-MM-dd HH-mm-ss)"_s);
     ExportListToExcel(*list, app.settings.ExportExcel, u"GPS"_s + now, LoadText(414));
 }

@@ -77,7 +77,7 @@ void CLeftPlayBack::SetSearchMode(bool track, bool recordings)
 
 bool CLeftPlayBack::wantsTrack() const
 {
-    return hasTrack && channels->isChecked(0);
+    return hasTrack && (!hasRecordings || channels->isChecked(0)); // alone it is no choice
 }
 
 bool CLeftPlayBack::usesStorage() const

@@ -1,5 +1,6 @@
 #include "program/playback/page_playback.h"
 
+#include <QDragEnterEvent>
 #include <QHBoxLayout>
 #include <QSplitter>
 
@@ -8,6 +9,7 @@
 #include "program/controls/texts.h"
 #include "program/playback/track_colours.h"
 #include "program/state/track_colors.h"
+#include "program/views/dragged_node.h"
 #include "program/views/left_splitter.h"
 #include "program/views/top_title.h"
 #include "support/base/seam.h"
@@ -30,6 +32,8 @@ CPagePlayback::CPagePlayback(CDunmarrowApp& app)
     panes->addWidget(windows);
     panes->setChildrenCollapsible(false);
     panes->setHandleWidth(5);
+    panes->setAcceptDrops(true);
+    panes->installEventFilter(this);
     auto column = new QVBoxLayout;
     column->setSpacing(0);
     column->addWidget(title);
@@ -52,7 +56,6 @@ CPagePlayback::CPagePlayback(CDunmarrowApp& app)
     connect(leftPane, &SearchPane::open, this, &CPagePlayback::PlayChannel);
     connect(leftPane, &SearchPane::nothingSelected, this,
             [] { showMessage(LoadText(1231), LoadText(1209), MessageKind::Notice); });
-    connect(windows, &CMngPlayBack::deviceDropped, leftPane, &SearchPane::OpenSelected);
     connect(windows, &CMngPlayBack::selectionChanged, this, &CPagePlayback::showSelected);
     for (int i = 0; i < RecordGroup::Size; ++i)
         connect(windows->GetGridWindow(i), &CDlgPlayBack::clipChanged, this, &CPagePlayback::showSelected);
@@ -76,6 +79,7 @@ void CPagePlayback::SetMode(Mode next)
     title->SetMode(mode);
     trackPane->setVisible(showsTrack());
     windows->setVisible(showsRecordings());
+    panes->setSizes({panes->width() / 2, panes->width() / 2}); // one that was hidden had none
     toolBar->ShowTrackButtons(showsTrack(), app.settings.clientMode != ClientMode::SingleMap);
     bottomPane->SetRows(showsTrack(), showsRecordings());
     bottomPane->ShowTrackTab(showsTrack());
@@ -169,7 +173,7 @@ void CPagePlayback::PlayChannel(const VideoRequest& device)
         showMessage(LoadText(729), LoadText(1209), MessageKind::Notice);
         return;
     }
-    if (showsRecordings() && leftPane->cameras(device).empty()) {
+    if (!leftPane->wantsTrack() && leftPane->cameras(device).empty()) {
         showMessage(LoadText(1255), LoadText(1209), MessageKind::Notice);
         return;
     }
@@ -189,7 +193,11 @@ void CPagePlayback::findRecordings(const VideoRequest& device, const QDateTime& 
         windows->GetGridWindow(int(i))->ShowSearch();
     search.findFiles(cameras, leftPane->place(), from, to,
                      [this, place = leftPane->place()](const std::vector<RecordSearch::Recordings>& found) {
+                         const bool hasBegun = trackPane->state() == RecordGroup::State::Playing;
+                         const auto moment = trackPane->moment();
                          showFound(found, place);
+                         if (hasBegun && moment && *moment < recordings.span().second)
+                             recordings.seek(*moment); // the operator did not wait for them
                          if (!windows->GetSelectedWindow()->isPlaying()) {
                              windows->ShowOneWindow(-1); // an empty one would hide the others
                              windows->SelectWindow(0);
@@ -205,6 +213,19 @@ void CPagePlayback::clearFound()
     trackPane->CloseTrack();
     bottomPane->ResetContent();
     bottomPane->timeLine().ClearSegments();
+}
+
+/// A vehicle can be dropped on map and windows. It is selected in the device tree, too.
+bool CPagePlayback::eventFilter(QObject* watched, QEvent* event)
+{
+    if (event->type() == QEvent::DragEnter) {
+        auto drag = static_cast<QDragEnterEvent*>(event);
+        drag->setAccepted(draggedNode(drag->mimeData(), app.devices).has_value());
+        return true;
+    }
+    if (event->type() == QEvent::Drop)
+        leftPane->OpenSelected();
+    return CPage::eventFilter(watched, event);
 }
 
 /// Windows without a channel are emptied.

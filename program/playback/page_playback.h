@@ -48,6 +48,9 @@ public:
     void ReloadTexts() override;
     void ResetContent() override;
 
+protected:
+    bool eventFilter(QObject* watched, QEvent* event) override;
+
 private:
     void clearFound();
     void showFound(const std::vector<RecordSearch::Recordings>& found, const RecordPlace& place);

@@ -6,8 +6,6 @@
 #include "program/controls/texts.h"
 #include "program/playback/map_playback.h"
 #include "program/state/track_colors.h"
-#include "support/records/drift_filter.h"
-#include "support/records/track_frame.h"
 
 using namespace std::chrono_literals;
 using namespace Qt::StringLiterals;
@@ -52,14 +50,9 @@ CDlgMngMapPlayback::CDlgMngMapPlayback(CDunmarrowApp& app)
     connect(&looking, &QTimer::timeout, this, &CDlgMngMapPlayback::look);
     connect(&reader, &TrackReader::found, this, &CDlgMngMapPlayback::found);
     connect(&reader, &TrackReader::arrived, this, [this](const std::vector<QByteArray>& records) {
-        for (const QByteArray& record : records) {
+        for (const QByteArray& record : records)
             GisInputTrackLineFrame(map, record);
-            if (hasPositions)
-                continue;
-            const auto position = ReadTrackPosition(record);
-            hasPositions = position && HasPlace(*position);
-        }
-        if (hasPositions && current == State::Empty)
+        if (hasPositions() && current == State::Empty)
             enter(State::Ready);
         emit arrived(records);
     });
@@ -83,21 +76,39 @@ void CDlgMngMapPlayback::RequestTrack(const VideoRequest& next, const RecordPlac
     vehicle = next;
     name->setText(vehicle.PUName);
     recordings->SetChannel(vehicle);
+    GisCreateTrackLineInstance(map, makePin());
+    reader.start(vehicle, place, from, to);
+}
+
+/// With its driver and all else that pop-ups tell of a vehicle, but not where it is now.
+GIS_CAR_PIN CDlgMngMapPlayback::makePin() const
+{
     GIS_CAR_PIN pin;
+    if (const auto known = app.fleet.GetCachedAddress(vehicle.PUID))
+        pin.base = known->base;
+    else if (const auto node = app.devices.GetDeviceNode(vehicle.PUID))
+        pin.base.AreaName = node->AreaName;
     pin.gps.PUID = vehicle.PUID;
     pin.label = vehicle.PUName;
-    GisCreateTrackLineInstance(map, pin);
-    reader.start(vehicle, place, from, to);
+    return pin;
+}
+
+/// The map has some of the track.
+bool CDlgMngMapPlayback::hasPositions() const
+{
+    return GisGetCurTrackLinePlayedTime(map) > 0;
 }
 
 void CDlgMngMapPlayback::onEnded(TrackReader::End how, VodResult reason)
 {
     GisInputTrackLineFrame(map, {});
+    if (hasPositions() && current == State::Empty)
+        enter(State::Ready);
     constexpr quint32 noTrack = 1226, notWhole = 1800;
     quint32 text = 0;
     if (how == TrackReader::End::Failed)
-        text = hasPositions ? notWhole : failureText(reason);
-    else if (!hasPositions)
+        text = hasPositions() ? notWhole : failureText(reason);
+    else if (!hasPositions())
         text = noTrack;
     if (text)
         app.ShowNote(NoteKind::Notice, vehicle.PUName + u'\n' + LoadText(text));
@@ -107,7 +118,6 @@ void CDlgMngMapPlayback::CloseTrack()
 {
     reader.stop();
     GisDestroyTrackLineInstance(map);
-    hasPositions = false;
     speed = VxPlayMode::Normal;
     name->clear();
     showTime({});
@@ -188,7 +198,7 @@ void CDlgMngMapPlayback::FollowVideo(const std::optional<QDateTime>& moment)
         return showTime({});
     }
     const QDateTime second = moment->addMSecs(-moment->time().msec());
-    if (current == State::Empty || shown == second)
+    if ((current == State::Empty && !reader.isRunning()) || shown == second)
         return;
     // It waits at the last position when the pictures go on.
     GisFollowTrackLine(map, PlatformTime::toMicroseconds(second));

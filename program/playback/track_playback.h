@@ -27,6 +27,8 @@ public:
 
     using State = RecordGroup::State;
     State state() const { return current; }
+    /// What is shown: whole seconds; nothing while it neither plays nor pauses.
+    const std::optional<QDateTime>& moment() const { return shown; }
     /// From the beginning; after a pause, from where it was.
     void PlayTrack();
     void PauseTrack();
@@ -53,7 +55,9 @@ protected:
     void resizeEvent(QResizeEvent* event) override;
 
 private:
+    GIS_CAR_PIN makePin() const;
     void enter(State next);
+    bool hasPositions() const;
     void look();
     void showTime(const std::optional<QDateTime>& time);
     void onEnded(TrackReader::End how, VodResult reason);
@@ -61,11 +65,10 @@ private:
     CDunmarrowApp& app;
     TrackReader reader;
     VideoRequest vehicle;
-    bool hasPositions = false;
     State current = State::Empty;
     VxPlayMode speed = VxPlayMode::Normal;
     QTimer looking;
-    std::optional<QDateTime> shown; ///< whole seconds
+    std::optional<QDateTime> shown;
 
     QLabel* name;
     QLabel* time;

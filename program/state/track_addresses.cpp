@@ -7,14 +7,12 @@ void TrackAddresses::clear()
     stop();
     all.clear();
     addresses.clear();
-    done = 0;
     emit cleared();
 }
 
 void TrackAddresses::add(const std::vector<Position>& more)
 {
     all.insert(all.end(), more.begin(), more.end());
-    addresses.resize(all.size());
     emit added();
     if (running && !request.isRunning())
         lookUp();
@@ -22,7 +20,7 @@ void TrackAddresses::add(const std::vector<Position>& more)
 
 void TrackAddresses::start()
 {
-    if (running || done == all.size())
+    if (running || addresses.size() == all.size())
         return;
     setRunning(true);
     lookUp();
@@ -43,8 +41,8 @@ void TrackAddresses::setRunning(bool next)
 void TrackAddresses::lookUp()
 {
     constexpr size_t atOnce = 10;
-    const size_t end = std::min(done + atOnce, all.size());
-    const std::vector<Position> part(all.begin() + long(done), all.begin() + long(end));
+    const auto first = all.begin() + long(addresses.size());
+    const std::vector<Position> part(first, first + std::min(long(atOnce), all.end() - first));
     request.start(
         [find = find, part] {
             std::vector<QString> found;
@@ -53,15 +51,14 @@ void TrackAddresses::lookUp()
             return found;
         },
         [this](const std::vector<QString>& answers) {
-            const size_t first = done;
+            const size_t first = addresses.size();
             constexpr quint32 noAddress = 41, noPosition = 42;
             for (const QString& answer : answers) {
-                addresses[done] =
-                    answer.isEmpty() ? LoadText(all[done].isValid ? noAddress : noPosition) : answer;
-                ++done;
+                const bool isValid = all[addresses.size()].isValid;
+                addresses.push_back(answer.isEmpty() ? LoadText(isValid ? noAddress : noPosition) : answer);
             }
-            emit found(int(first), int(done) - 1);
-            if (done < all.size() && running)
+            emit found(int(first), int(addresses.size()) - 1);
+            if (addresses.size() < all.size() && running)
                 lookUp();
             else
                 setRunning(false);

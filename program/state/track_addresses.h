@@ -33,7 +33,10 @@ public:
     void add(const std::vector<Position>& more);
     const std::vector<Position>& positions() const { return all; }
     /// Empty until it was looked up; then the address, or why there is none.
-    QString address(int row) const { return addresses.at(size_t(row)); }
+    QString address(int row) const
+    {
+        return size_t(row) < addresses.size() ? addresses[size_t(row)] : QString();
+    }
 
     void start();
     /// What was found stays; start() goes on behind it.
@@ -53,8 +56,7 @@ private:
 
     const Find find;
     std::vector<Position> all;
-    std::vector<QString> addresses; ///< one for each
-    size_t done = 0;                ///< rows before this one have theirs
+    std::vector<QString> addresses; ///< of the first ones, as far as they were looked up
     bool running = false;
     BackgroundRequest request;
 };

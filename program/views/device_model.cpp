@@ -280,11 +280,12 @@ void DeviceModel::setChecked(int item, Qt::CheckState state)
 {
     const bool checked = state == Qt::Checked, isMap = contents == Contents::Everything;
     std::vector<DeviceId> told; // now checked, or no more
-    const auto check = [this, &told, isMap](Item& changed, Qt::CheckState next) {
+    const auto check = [this, &told, isMap, checked](Item& changed, Qt::CheckState next) {
         if (!mayCheck(changed))
             next = Qt::Unchecked;
         const bool counts = isMap ? changed.isVehicle : changed.kind == DeviceNodeKind::Device;
-        if (counts && (changed.check == Qt::Checked) != (next == Qt::Checked))
+        const bool isClearedOffLine = !isMap && !checked && !changed.onLine;
+        if (counts && (isClearedOffLine || (changed.check == Qt::Checked) != (next == Qt::Checked)))
             told.push_back(changed.id.device());
         changed.check = next;
     };

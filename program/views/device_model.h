@@ -67,7 +67,8 @@ signals:
     /// The operator chose to see these vehicles on the map, or no more.
     void vehiclesChecked(const std::vector<DeviceId>& vehicles, bool checked);
     /// Of DevicesToCheck: the operator checked or cleared these, or they came on line in an area that is
-    /// checked. An area stays checked while its devices are off line; nothing tells of those that go.
+    /// checked. An area stays checked while its devices are off line; nothing tells of those that go. Cleared
+    /// are also those off line, whether they were checked before or not.
     void devicesChecked(const std::vector<DeviceId>& devices, bool checked);
 
 private:

@@ -7,6 +7,8 @@
 #include "program/controls/theme.h"
 #include "program/views/vehicle_box.h"
 
+using namespace std::chrono_literals;
+
 namespace {
 enum Location : int
 {
@@ -45,6 +47,14 @@ RecordForm::RecordForm(CDunmarrowApp& app, LogTimeSpan* span, bool offersAll)
     connect(vehicle, &QComboBox::currentIndexChanged, this, &RecordForm::findServers);
     connect(vehicle, &QComboBox::currentTextChanged, this, &RecordForm::findServers); // typed
     connect(time, &LogTimeSpan::changed, this, &RecordForm::changed);
+    again.setInterval(10s);
+    again.setSingleShot(true);
+    connect(&again, &QTimer::timeout, this, [this] {
+        if (isVisible())
+            findServers();
+        else
+            again.start();
+    });
     ReloadTexts();
     findServers();
 }
@@ -99,6 +109,7 @@ void RecordForm::findServers()
     if (isWanted && next == serversOf)
         return;
     serversOf = next;
+    again.stop();
     search.cancel();
     servers.clear();
     serverList->clear();
@@ -110,7 +121,8 @@ void RecordForm::findServers()
         return;
     search.findServers(*device, [this](const RecordSearch::Servers& found) {
         if (!found || found->empty()) {
-            serversOf = {}; // to be asked for again
+            serversOf = {};
+            again.start();
             return trouble->setText(LoadText(found ? 1218 : 1220));
         }
         servers = found.value;

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <QTimer>
+
 #include "program/state/record_search.h"
 #include "program/views/log_time_span.h"
 
@@ -54,4 +56,5 @@ private:
     RecordSearch search;
     std::vector<VodServerEntry> servers; ///< as the list has them
     DeviceId serversOf;                  ///< empty: of nobody
+    QTimer again;                        ///< after a question that failed
 };

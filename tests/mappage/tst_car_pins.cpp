@@ -1,9 +1,9 @@
 // Which positions and states of vehicles count, and what their pop-ups say.
 
+#include "mapengine/mapwindow/map_text.h"
 #include "mappage/car_pins.h"
 #include "mappage/car_state.h"
 #include "mappage/popup_text.h"
-#include "mappage/tamsel_app.h"
 #include "support/base/files.h"
 #include "tests/testing/test.h"
 
@@ -46,7 +46,7 @@ private slots:
 
 void CarPinsTest::initTestCase()
 {
-    QVERIFY(CTamselApp::GetInstance().SetLanguage(Folders::data() + "/Language/CHS/VelmoraChs.xml"_L1));
+    QVERIFY(LoadMapTexts(Folders::data() + "/Language/CHS/VelmoraChs.xml"_L1));
 }
 
 void CarPinsTest::keepsStateAndPlace()

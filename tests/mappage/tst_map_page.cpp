@@ -5,8 +5,8 @@
 #include <QTemporaryDir>
 
 #include "mapengine/map/core/vect_layer.h"
+#include "mapengine/mapwindow/map_button.h"
 #include "mappage/gis_map_page.h"
-#include "mappage/map_button.h"
 #include "mappage/tamsel_app.h"
 #include "support/base/text.h"
 #include "support/base/time.h"

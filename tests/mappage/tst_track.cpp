@@ -203,18 +203,31 @@ void TrackTest::waitsForWhatIsStillToCome()
     player.Seek(driveBegin + 499 * second);
     QTest::qWait(1100); // a step
     QVERIFY(player.ShowsVehicle() && ended.isEmpty());
+    const auto arrive = [&player](int from, int to) {
+        for (int i = from; i < to; ++i)
+            player.Input(positionFrame(positionAt(i)));
+    };
     player.Seek(driveBegin + 700 * second);
     QCOMPARE(player.GetTime(), driveBegin + 499 * second);
-    for (int i = 500; i < 1000; ++i)
-        player.Input(positionFrame(positionAt(i)));
+    arrive(500, 1000);
     QCOMPARE(player.GetTime(), driveBegin + 700 * second);
-    player.Input({});
+
+    // A track that was stopped stays where it is.
+    player.Seek(driveBegin + 1200 * second);
+    player.Stop();
+    arrive(1000, 1500);
+    QVERIFY(!player.ShowsVehicle());
 
     // Whoever only follows something else waits at the end, too.
-    QVERIFY(player.Seek(driveBegin + 2000 * second, false));
-    QCOMPARE(player.GetTime(), driveBegin + 999 * second);
+    player.Follow(driveBegin + 1700 * second);
+    QVERIFY(!player.ShowsVehicle());
+    arrive(1500, 2000);
+    player.Input({});
+    QCOMPARE(player.GetTime(), driveBegin + 1700 * second);
+    QVERIFY(player.Follow(driveBegin + 3000 * second));
+    QCOMPARE(player.GetTime(), driveBegin + 1999 * second);
     QVERIFY(player.ShowsVehicle() && ended.isEmpty());
-    player.Seek(driveBegin + 2000 * second);
+    player.Seek(driveBegin + 3000 * second);
     QCOMPARE(ended.size(), 1);
 }
 

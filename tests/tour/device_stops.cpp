@@ -1,10 +1,14 @@
 // The settings of a device, page by page.
 
+#include <QPushButton>
 #include <QTest>
 
 #include "program/devconfig/marked_picture.h"
+#include "program/devconfig/network_ic_card.h"
+#include "program/devconfig/network_lock.h"
 #include "program/devconfig/page_remote_param.h"
 #include "program/devconfig/system_general.h"
+#include "program/pages.h"
 #include "tests/tour/tour.h"
 
 using namespace Qt::StringLiterals;
@@ -39,6 +43,32 @@ void deviceSettings(Tour& tour)
     window->ClosePage(); // nothing is to be sent
 }
 
+/// What the edition with locks has besides.
+void deviceLocks(Tour& tour)
+{
+    const int mode = std::exchange(tour.app.settings.clientMode, int(ClientMode::Locks));
+    {
+        CPageRemoteParam window(tour.find<CMainFrame>());
+        addDevicePages(window, tour.app);
+        const std::vector<VideoRequest> devices = tour.app.devices.GetVideoRequests(true);
+        window.OpenDevice(*std::ranges::find_if(devices, [&tour](const VideoRequest& device) {
+            return device.State && tour.app.devices.HasLocks(device.PUID);
+        }));
+        const auto open = [&window](DevicePage* page) {
+            window.SelectPage(page);
+            Tour::waitFor("a vehicle's locks", [page] { return page->canSet(); });
+        };
+        open(window.findChild<CNetworkLock*>());
+        tour.picture(u"device-765"_s, &window);
+        const auto cards = window.findChild<CNetworkICCard*>();
+        open(cards);
+        cards->findChild<CNetworkSubICCard*>()->open(u"111100000000"_s);
+        tour.picture(u"device-766"_s, &window);
+        window.ClosePage();
+    }
+    tour.app.settings.clientMode = mode;
+}
+
 void deviceClock(Tour& tour)
 {
     CSystemGeneral page;
@@ -48,4 +78,5 @@ void deviceClock(Tour& tour)
 }
 } // namespace
 
-const std::vector<Stop> deviceStops = {{"device-settings", deviceSettings}, {"device-clock", deviceClock}};
+const std::vector<Stop> deviceStops = {
+    {"device-settings", deviceSettings}, {"device-locks", deviceLocks}, {"device-clock", deviceClock}};

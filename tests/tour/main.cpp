@@ -111,6 +111,7 @@ void visitEverything(Tour& tour, const QStringList& names)
         visit(playbackStops);
         visit(mapStoreStops);
         visit(mapEditStops);
+        visit(mapWindowStops);
         visit(libraryStops);
         tour.app.SwitchUser();
     }

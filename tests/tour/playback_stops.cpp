@@ -80,7 +80,7 @@ void track(Tour& tour)
     auto frame = tour.find<CMainFrame>();
     CBottomPlayBack& pane = page->bottom();
     search(page->left(), camera.PUID.channel(DeviceId::Node));
-    constexpr int positions = 86400;
+    constexpr int positions = 86'399; // until 23:59:59
     tour.waitFor("the track", [&pane] { return pane.positions().rowCount() == positions; });
     tour.waitUntilStill("the map", *page);
     tour.picture(u"track-whole"_s, frame);
@@ -114,6 +114,7 @@ void track(Tour& tour)
     tour.waitFor("recordings", [page] { return page->group().state() == RecordGroup::State::Ready; });
     page->group().seek(morning);
     tour.waitFor("playback", [&] { return page->group().time() > morning.addSecs(3); });
+    tour.waitUntilStill("the map", page->track());
     tour.picture(u"track-and-recordings"_s, frame);
     page->ClosePage();
     page->SetMode(CPagePlayback::Track);

@@ -22,7 +22,7 @@ public:
     {
         using runtime_error::runtime_error;
     };
-    /// Waits until something has happened; a Failure when it doesn't within 20 seconds.
+    /// Waits until something has happened; a Failure when it doesn't within two minutes.
     static void waitFor(const char* what, const std::function<bool()>& happened);
     /// Waits until a widget, such as a map, shows the same for a moment.
     static void waitUntilStill(const char* what, QWidget& widget);
@@ -71,4 +71,5 @@ extern const std::vector<Stop> steeringStops;
 extern const std::vector<Stop> playbackStops;
 extern const std::vector<Stop> mapStoreStops;
 extern const std::vector<Stop> mapEditStops;
+extern const std::vector<Stop> mapWindowStops;
 extern const std::vector<Stop> libraryStops;

@@ -13,6 +13,7 @@
 #include "mapengine/map/editing/undo_manager.h"
 
 class CSnapManager;
+struct ArrangedLayer;
 struct StoredMap;
 
 /// A living map in a window: layers and tiles, seen at some place and level, with a tool that the mouse
@@ -161,8 +162,9 @@ public:
     bool LoadFromWsp(const QString& path, QString* error = nullptr);
     /// Without tile layers, for which a workspace has no place.
     bool SaveToWsp(const QString& path, QString* error = nullptr);
-    /// Adds what an XML document says to what the map has.
-    bool LoadMapFile(const QString& path, QString* error = nullptr);
+    /// Adds what an XML document says to what the map has. The arrangement is that of the added layers.
+    bool LoadMapFile(const QString& path, QString* error = nullptr,
+                     std::vector<ArrangedLayer>* arrangement = nullptr);
 
     // Layers, and what they draw with
 

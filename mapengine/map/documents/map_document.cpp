@@ -308,13 +308,15 @@ std::unique_ptr<CGeoLayer> readLayer(const XmlElement& element, CGeoMap& map)
 
 /// With those in groups, which nest.
 void readLayers(const XmlElement& group, const QString& folder, CGeoMap& map,
-                std::vector<StoredLayer>& layers)
+                std::vector<StoredLayer>& layers, std::vector<ArrangedLayer>& arrangement)
 {
     for (const XmlElement& element : group.children) {
         if (!is(element.name, "Layer"_L1))
             continue;
         if (is(element.attribute(u"type"), "Catalog"_L1)) {
-            readLayers(element, folder, map, layers);
+            ArrangedLayer& inner = arrangement.emplace_back();
+            inner.group = textOf(&element, "LayerName"_L1);
+            readLayers(element, folder, map, layers, inner.members);
             continue;
         }
         StoredLayer stored{.layer = readLayer(element, map)};
@@ -326,6 +328,7 @@ void readLayers(const XmlElement& group, const QString& folder, CGeoMap& map,
         stored.source = SourceOf(file.isEmpty() ? textOf(&element, "DbName"_L1) : file, folder);
         stored.dataset = textOf(&element, "DsName"_L1);
         stored.system = textOf(&element, "Projection"_L1);
+        arrangement.push_back({.layer = stored.layer.get()});
         layers.push_back(std::move(stored));
     }
 }
@@ -373,7 +376,7 @@ std::optional<StoredMap> ReadMapDocument(const QByteArray& file, const QString& 
         }
     }
     if (const XmlElement* layers = childOf(root, "Layers"_L1))
-        readLayers(*layers, folder, map, stored.layers);
+        readLayers(*layers, folder, map, stored.layers, stored.arrangement);
 
     if (childOf(root, "CenterX"_L1) && childOf(root, "CenterY"_L1)) {
         PointD& center = stored.center.emplace(0, 0);

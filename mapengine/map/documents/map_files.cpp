@@ -34,7 +34,7 @@ bool CGeoMap::SaveToWsp(const QString& path, QString* error)
     return writeFile(path, WriteWorkspace(*this, path), error);
 }
 
-bool CGeoMap::LoadMapFile(const QString& path, QString* error)
+bool CGeoMap::LoadMapFile(const QString& path, QString* error, std::vector<ArrangedLayer>* arrangement)
 {
     const auto file = readFile(path);
     QString reason = u"it can't be read"_s;
@@ -43,6 +43,8 @@ bool CGeoMap::LoadMapFile(const QString& path, QString* error)
         tell(error, path + u": "_s + reason);
         return false;
     }
+    if (arrangement)
+        *arrangement = std::move(stored->arrangement);
     takeOver(std::move(*stored));
     RedrawMap();
     return true;

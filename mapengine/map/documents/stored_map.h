@@ -15,6 +15,14 @@ struct StoredLayer
     QString system{}; ///< of the bound that the file names; empty: unknown
 };
 
+/// How people have arranged the layers of a map: in groups, which nest.
+struct ArrangedLayer
+{
+    CGeoLayer* layer = nullptr; ///< null: a group
+    QString group{};            ///< its name
+    std::vector<ArrangedLayer> members{};
+};
+
 /// What a workspace or document says of a map. Whoever reads one may take a part of it.
 struct StoredMap
 {
@@ -32,6 +40,7 @@ struct StoredMap
     std::optional<PointD> center;
     int level = 1;                   ///< shown around the centre
     std::vector<StoredLayer> layers; ///< from below
+    std::vector<ArrangedLayer> arrangement{}; ///< of the same layers; documents alone have one
 };
 
 /// Puts a layer into its map, above all but the decoration layer, and opens its data. A layer whose data

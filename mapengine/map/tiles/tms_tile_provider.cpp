@@ -82,6 +82,7 @@ TilePicture CTMSTileProvider::PreLoad(const TileId& tile) const
 
 QImage CTMSTileProvider::Load(const TileId& tile, HttpClient& http, QString& error) const
 {
+    const QString key = CacheKey(tile);
     const HttpAnswer answer = http.HttpDownload(GetTilePath(tile));
     if (!answer.ok()) {
         error = answer.error;
@@ -90,7 +91,7 @@ QImage CTMSTileProvider::Load(const TileId& tile, HttpClient& http, QString& err
     const QImage image = decode(answer.body);
     if (image.isNull())
         error = u"no picture in the answer"_s;
-    else
-        TileCache::GetInstance().WriteCacheFile(CacheKey(tile), answer.body);
+    else if (key == CacheKey(tile)) // else other layers were chosen meanwhile: it may show these or those
+        TileCache::GetInstance().WriteCacheFile(key, answer.body);
     return image;
 }

@@ -39,6 +39,12 @@ void CWMSTileProvider::ClearVisibleLayer()
     layers.clear();
 }
 
+std::set<QString> CWMSTileProvider::GetVisibleLayers() const
+{
+    std::lock_guard lock(mutex);
+    return layers;
+}
+
 QByteArray CWMSTileProvider::GetCapabilities() const
 {
     std::lock_guard lock(mutex);

@@ -20,6 +20,7 @@ public:
     void AddVisibleLayer(const QString& name);
     void RemoveVisibleLayer(const QString& name);
     void ClearVisibleLayer();
+    std::set<QString> GetVisibleLayers() const;
 
     /// What the service says of itself and its layers: a document, empty until Open has fetched it.
     QByteArray GetCapabilities() const;

@@ -9,7 +9,6 @@
 #include <QTemporaryDir>
 #include <QTimer>
 
-#include "program/controls/check_tree.h"
 #include "program/controls/cu_dialog.h"
 #include "program/controls/desktop.h"
 #include "program/controls/full_screen.h"
@@ -40,7 +39,6 @@ private slots:
     void cellsHaveOneOrder();
     void headerClicksSortAndNumberRows();
     void headingsComeFromOneText();
-    void checksReachEveryRelative();
     void pinyinInitials();
     void groupBoxesAreCounted();
     void paneReturnsFromFullScreen();
@@ -249,52 +247,6 @@ void ControlsTest::headingsComeFromOneText()
     QCOMPARE(list.columnCount(), 2);
     QVERIFY(!list.SetHeadings(u"A,80;B;C,80;"_s));
     QCOMPARE(list.columnCount(), 1);
-}
-
-void ControlsTest::checksReachEveryRelative()
-{
-    CMutiTreeCtrl tree;
-    const auto add = [](auto parent, bool box = true) {
-        auto item = new QTreeWidgetItem(parent, {u"item"_s});
-        if (box)
-            item->setCheckState(0, Qt::Unchecked);
-        return item;
-    };
-    QTreeWidgetItem* fleet = add(&tree);
-    QTreeWidgetItem* truck = add(fleet);
-    QTreeWidgetItem* other = add(fleet);
-    QTreeWidgetItem* folder = add(truck, false);
-    QTreeWidgetItem* cameras[] = {add(folder), add(folder), add(folder)};
-    QTreeWidgetItem* plain = add(folder, false); // last, and without a say
-
-    tree.SetItemState(cameras[0], Qt::Checked, true);
-    QCOMPARE(truck->checkState(0), Qt::PartiallyChecked);
-    QCOMPARE(fleet->checkState(0), Qt::PartiallyChecked);
-    tree.SetItemState(cameras[2], Qt::Checked, true);
-    QCOMPARE(truck->checkState(0), Qt::PartiallyChecked);
-    tree.SetItemState(cameras[1], Qt::Checked, true);
-    QCOMPARE(truck->checkState(0), Qt::Checked);
-    QCOMPARE(fleet->checkState(0), Qt::PartiallyChecked);
-    tree.SetItemState(other, Qt::Checked, false);
-    QCOMPARE(fleet->checkState(0), Qt::Checked);
-
-    // By the operator: the space key and clicks clear what is checked and check everything else.
-    tree.resize(300, 300);
-    tree.show();
-    tree.expandAll();
-    tree.setFocus();
-    QSignalSpy checked(&tree, &CMutiTreeCtrl::itemChecked);
-    tree.setCurrentItem(truck);
-    QTest::keyClick(&tree, Qt::Key_Space);
-    QCOMPARE(cameras[1]->checkState(0), Qt::Unchecked);
-    QCOMPARE(fleet->checkState(0), Qt::PartiallyChecked);
-    tree.setCurrentItem(fleet);
-    QTest::keyClick(&tree, Qt::Key_Space);
-    QCOMPARE(cameras[1]->checkState(0), Qt::Checked);
-    tree.setCurrentItem(plain);
-    QTest::keyClick(&tree, Qt::Key_Space);
-    QVERIFY(!CMutiTreeCtrl::hasCheckBox(plain) && !CMutiTreeCtrl::hasCheckBox(folder));
-    QCOMPARE(checked.count(), 2);
 }
 
 void ControlsTest::pinyinInitials()

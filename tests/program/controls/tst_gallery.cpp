@@ -17,7 +17,7 @@
 #include <QTabBar>
 #include <QTimer>
 
-#include "program/controls/check_tree.h"
+#include "mapengine/mapwindow/check_tree.h"
 #include "program/controls/cu_dialog.h"
 #include "program/controls/empty_note.h"
 #include "program/controls/file_dialog.h"

@@ -8,6 +8,7 @@
 #include "program/devconfig/check_group_ctrl.h"
 #include "program/devconfig/display_live.h"
 #include "program/devconfig/display_shelter.h"
+#include "program/devconfig/network_base.h"
 #include "program/devconfig/page_remote_param.h"
 #include "program/devconfig/record_pages.h"
 #include "program/devconfig/stream_rates.h"
@@ -93,6 +94,7 @@ private slots:
     void whatIsTypedDuringASetIsSentToo();
     void strangeValuesStay();
     void onlyChangedNamesAreLimited();
+    void halfAddressesAreNotSent();
     void daysAreCopied();
     void failuresAreToldElsewhere();
     void nothingIsSetWithoutTheRight();
@@ -347,6 +349,34 @@ void DeviceWindowTest::onlyChangedNamesAreLimited()
     QVERIFY(page->save());
     QTRY_VERIFY(page->canSet());
     QVERIFY(!page->hasFailed());
+}
+
+void DeviceWindowTest::halfAddressesAreNotSent()
+{
+    Window client;
+    const QByteArray device = "<UseUPNP>0</UseUPNP><Port>1</Port><WebPort>1</WebPort><PPPOEuser/><Password/>"
+                              "<IPAddr>10.1.2.3</IPAddr><NetMask>255.0.0.0</NetMask><GateWay>10.0.0.1"
+                              "</GateWay><Dns1>10.0.0.2</Dns1><Dns2>0.0.0.0</Dns2>";
+    client.platform.reply("GetNetworkSet", {.document = "<NetworkMode>2</NetworkMode>" + device});
+    auto* page = client.open<CNetworkBase>();
+    const auto fields = page->findChildren<QLineEdit*>();
+    auto* ip = *std::ranges::find(fields, u"10.1.2.3"_s, &QLineEdit::text);
+    ip->setText(u"10.9."_s);
+    const Answers answers(true);
+    QVERIFY(!page->save());
+    QCOMPARE(answers.count, 1);
+    auto* ways = page->findChild<QComboBox*>();
+    ways->setCurrentIndex(0); // one in which the address can't be changed
+    emit ways->activated(0);
+    QVERIFY(page->save());
+    QTRY_VERIFY(page->canSet());
+    QVERIFY(client.platform.received("SetNetworkSet").at(0).bytes.contains("<IPAddr>10.1.2.3</IPAddr>"));
+
+    // A way that nobody knows.
+    client.platform.reply("GetNetworkSet", {.document = "<NetworkMode>7</NetworkMode>" + device});
+    page->read();
+    QTRY_VERIFY(page->hasFailed());
+    QVERIFY(!page->canSet());
 }
 
 void DeviceWindowTest::daysAreCopied()

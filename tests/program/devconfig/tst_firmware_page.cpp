@@ -8,9 +8,11 @@
 #include "program/devconfig/device_update.h"
 #include "program/state/firmware_account.h"
 #include "program/views/device_tree_view.h"
+#include "support/base/time.h"
 #include "support/base/xml.h"
 #include "tests/program/live/client.h"
 
+using namespace std::chrono_literals;
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -43,12 +45,16 @@ struct Page : Client
             if (qobject_cast<UpgradeList*>(view->model()))
                 list = view;
         }
-        DeviceModel& devices = page.findChild<DeviceTreeView*>()->devices();
-        devices.setData(devices.index(0, 0), Qt::Checked, Qt::CheckStateRole);
+        tickAll(true);
         if (!QTest::qWaitFor([this] { return count(605) == rows(); }, 20'000))
             qWarning("not all devices told their version");
     }
 
+    void tickAll(bool on) const
+    {
+        DeviceModel& devices = page.findChild<DeviceTreeView*>()->devices();
+        devices.setData(devices.index(0, 0), on ? Qt::Checked : Qt::Unchecked, Qt::CheckStateRole);
+    }
     QString text(int row, int column) const { return list->model()->index(row, column).data().toString(); }
     UpgradeList& upgrades() const { return *qobject_cast<UpgradeList*>(list->model()); }
     int rows() const { return list->model()->rowCount(); }
@@ -93,6 +99,8 @@ private slots:
     void upgradesAllOfOneType();
     void saysWhatBecameOfEach();
     void hearsOfWhatItMissed();
+    void untickedVehiclesGetNothing();
+    void restartsMayNeverEnd();
     void keepsThePasswordSecret();
 };
 
@@ -168,6 +176,49 @@ void FirmwarePageTest::hearsOfWhatItMissed()
     page.platform.start();
     QTRY_COMPARE_WITH_TIMEOUT(page.text(0, 3), LoadText(596), upgradeTime);
     QTRY_COMPARE(page.count(605), page.rows() - 1);
+}
+
+void FirmwarePageTest::untickedVehiclesGetNothing()
+{
+    constexpr int offLine = 1, onLine = 0;
+    Page page(24, false);
+    const int leaves = page.deviceOf(3);
+    page.platform.raiseAlarm(leaves, offLine);
+    QTRY_COMPARE(page.text(3, 3), LoadText(606));
+    page.platform.reply("GetPURegCMUInfo", {.delay = 3s});
+    page.platform.reply("PUUpgrade", {.code = 1});
+    page.press(595);
+    const int last = page.rows() - 1;
+    QCOMPARE(page.text(last, 3), LoadText(2102));
+    page.upgrades().cancel(last);
+    QCOMPARE(page.text(last, 3), LoadText(602));
+    QTRY_COMPARE(page.platform.received("GetPURegCMUInfo").size(), GroupRequests::Most);
+    page.tickAll(false);
+    QCOMPARE(page.rows(), 0);
+    page.platform.raiseAlarm(leaves, onLine);
+    const DeviceId returned(page.platform.devices()[size_t(leaves)].PUID);
+    QTRY_VERIFY(page.app.devices.GetDeviceNode(returned)->device.State);
+    QCOMPARE(page.rows(), 0);
+
+    // Orders that nobody had sent yet are over when others are asked again.
+    page.tickAll(true);
+    QTRY_COMPARE(page.rows(), last + 1);
+    QTRY_COMPARE(page.count(605), page.rows());
+    QCOMPARE(page.platform.received("GetPURegCMUInfo").size(), GroupRequests::Most);
+}
+
+void FirmwarePageTest::restartsMayNeverEnd()
+{
+    constexpr int offLine = 1, restarting = 5;
+    Page page(12, false);
+    const int device = page.deviceOf(0);
+    page.platform.pushUpgrade(device, restarting, 0);
+    QTRY_COMPARE(page.text(0, 3), LoadText(601));
+    page.platform.raiseAlarm(device, offLine);
+    QTRY_VERIFY(!page.upgrades().at(0).device.State);
+    QCOMPARE(page.text(0, 3), LoadText(601));
+    Clock::advance(6min);
+    QCOMPARE(page.text(0, 3), LoadText(606));
 }
 
 void FirmwarePageTest::keepsThePasswordSecret()

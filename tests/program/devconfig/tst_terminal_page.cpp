@@ -75,6 +75,7 @@ private slots:
     void keepsLimitsWithinReason();
     void saysWhyNothingWasSaved();
     void exchangesLocks();
+    void keepsLocksThatItCannotShow();
     void changesTheLocksOfACard();
 
 private:
@@ -237,6 +238,7 @@ void TerminalPageTest::exchangesLocks()
     // Only free locks are offered.
     ids[0]->showPopup();
     QVERIFY(ids[0]->findText(before[0].LockId) >= 0 && ids[0]->findText(before[1].LockId) < 0);
+    QVERIFY(ids[0]->findText(u"B20001"_s) >= 0);
     ids[0]->hidePopup();
     ids[0]->setEditText(before[1].LockId);
     QVERIFY(!page.save()); // two places for one lock
@@ -250,8 +252,33 @@ void TerminalPageTest::exchangesLocks()
         QCOMPARE(told[i].LockId, after[i].LockId);
         QCOMPARE(told[i].LockFlag, after[i].LockFlag);
     }
+    // And back again.
+    ids[0]->setEditText(before[0].LockId);
+    ids[1]->setEditText(before[1].LockId);
+    QVERIFY(page.save());
+    QTRY_VERIFY(page.canSet());
+    QCOMPARE(GetElectronicLockID(office.app.library, vehicle)->at(0).LockId, before[0].LockId);
     ids[2]->setEditText(u"000000"_s);
     QVERIFY(!page.save());
+}
+
+/// A controller that tells of two places, and of a lock whose id the field has no room for.
+void TerminalPageTest::keepsLocksThatItCannotShow()
+{
+    Office office;
+    const QByteArray told = "<videoId Id=\"0\"><LockFlag>1</LockFlag><LockId>A1000123</LockId></videoId>"
+                            "<videoId Id=\"2\"><LockFlag>1</LockFlag><LockId>A10003</LockId></videoId>";
+    office.platform.reply("GetELockSet", {.document = "<CH Num=\"2\">" + told + "</CH>"});
+    CNetworkLock page(office.app);
+    page.setDevice(office.vehicle(0));
+    page.show();
+    QTRY_VERIFY(page.canSet());
+    page.findChildren<QComboBox*>()[2]->setEditText(u"B20001"_s);
+    QVERIFY(page.save());
+    QTRY_VERIFY(page.canSet());
+    const QByteArray sent = office.platform.received("SetELockSet").at(0).bytes;
+    QVERIFY(sent.contains("<videoId Id=\"0\"><LockFlag>1</LockFlag><LockId>A1000123</LockId>"));
+    QVERIFY(sent.contains("<videoId Id=\"2\"><LockFlag>1</LockFlag><LockId>B20001</LockId>"));
 }
 
 void TerminalPageTest::changesTheLocksOfACard()

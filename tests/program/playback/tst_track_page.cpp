@@ -2,17 +2,22 @@
 
 #include <QCheckBox>
 #include <QComboBox>
+#include <QDropEvent>
+#include <QMimeData>
 #include <QPushButton>
 #include <QSignalSpy>
 #include <QTableView>
 #include <QTimeEdit>
 
+#include "mappage/gis_sorvan.h"
+#include "program/controls/check_combo_box.h"
 #include "program/controls/platform_day.h"
 #include "program/controls/png_button.h"
 #include "program/controls/texts.h"
 #include "program/playback/page_playback.h"
 #include "program/playback/track_colours.h"
 #include "program/state/track_colors.h"
+#include "program/views/dragged_node.h"
 #include "support/base/seam.h"
 #include "tests/program/live/client.h"
 
@@ -34,10 +39,26 @@ struct Tracked : Client
         times[1]->setTime({11, 0});
     }
 
+    DeviceId id(size_t vehicle) const { return DeviceId(platform.devices()[vehicle].PUID); }
     void open(size_t vehicle)
     {
-        page.left().tree().select(DeviceId(platform.devices()[vehicle].PUID).channel(DeviceId::Node));
+        page.left().tree().select(id(vehicle).channel(DeviceId::Node));
         page.left().OpenSelected();
+    }
+    /// Drags a vehicle from the tree onto the map.
+    void drop(size_t vehicle)
+    {
+        const DeviceId node = id(vehicle).channel(DeviceId::Node);
+        page.left().tree().select(node);
+        const std::unique_ptr<QMimeData> data(dragNode(node));
+        QWidget* target = &page.track();
+        while (!target->acceptDrops() && !target->isWindow())
+            target = target->parentWidget();
+        QDragEnterEvent enter({}, Qt::CopyAction, data.get(), Qt::LeftButton, {});
+        QCoreApplication::sendEvent(target, &enter);
+        QDropEvent event({}, Qt::CopyAction, data.get(), Qt::LeftButton, {});
+        if (enter.isAccepted())
+            QCoreApplication::sendEvent(target, &event);
     }
     void press(CToolbarPlayBack::Command command) { page.bar().button(command)->click(); }
     QDateTime at(int hour, int minute) const { return PlatformDay::at(yesterday, QTime(hour, minute)); }
@@ -63,6 +84,7 @@ private slots:
     void initTestCase();
     void everythingShowsTheSameSecond();
     void theVehicleIsWhereThePicturesAre();
+    void recordingsGoOnWhereTheTrackIs();
     void anEmptyTrackIsTold();
     void wrongRangesAreRefused();
 };
@@ -79,9 +101,11 @@ void TrackPageTest::everythingShowsTheSameSecond()
     Tracked tracked;
     CDlgMngMapPlayback& track = tracked.page.track();
     QSignalSpy times(&track, &CDlgMngMapPlayback::timeChanged);
-    tracked.open(0);
+    tracked.drop(0);
     QTRY_COMPARE_WITH_TIMEOUT(tracked.rows(), 3600, 20'000);
     QCOMPARE(track.state(), State::Ready);
+    const GIS_CAR_BASE& base = track.findChild<CGisSorvan*>()->player.GetVehicle().car.base;
+    QCOMPARE(base.AreaName, tracked.app.devices.GetDeviceNode(tracked.id(0))->AreaName);
     QVERIFY(tracked.page.bottom().timeLine().GetSegmentCount(0) > 0);
     QCOMPARE(tracked.page.bottom().speedCurve().pointCount(), 3600u);
     tracked.press(CToolbarPlayBack::Play);
@@ -120,6 +144,7 @@ void TrackPageTest::theVehicleIsWhereThePicturesAre()
     tracked.open(0);
     QTRY_COMPARE_WITH_TIMEOUT(page.group().state(), State::Ready, 20'000);
     QTRY_COMPARE_WITH_TIMEOUT(tracked.rows(), 3600, 20'000);
+    QVERIFY(std::abs(page.track().width() - page.grid().width()) < 10);
     tracked.press(CToolbarPlayBack::Play);
     QTRY_VERIFY_WITH_TIMEOUT(page.group().time() > tracked.at(10, 0).addSecs(2), firstPicture);
     QVERIFY(std::abs(tracked.marked().secsTo(page.group().time())) <= 1);
@@ -127,15 +152,59 @@ void TrackPageTest::theVehicleIsWhereThePicturesAre()
     QTRY_VERIFY_WITH_TIMEOUT(page.group().time() > tracked.at(10, 30).addSecs(1), firstPicture);
     QVERIFY(std::abs(tracked.marked().secsTo(page.group().time())) <= 1);
 
+    // A map that was moved away stays there, until another moment is chosen.
+    auto map = page.track().findChild<CGisSorvan*>();
+    const auto isInView = [map] {
+        return map->rect().contains(map->PJtoDev(map->BLtoPJ(map->player.GetVehicle().Place())).toPoint());
+    };
+    QVERIFY(isInView());
+    map->ShowLevelInBL(map->GetCurLevel(), {100, 30});
+    const qint64 before = map->player.GetTime();
+    QTRY_VERIFY_WITH_TIMEOUT(map->player.GetTime() > before + 1'000'000, firstPicture);
+    QVERIFY(!isInView());
+    emit page.bottom().timeChosen(tracked.at(10, 10));
+    QVERIFY(isInView());
+
     // Another search ends them only when the operator agrees.
-    const auto before =
+    const auto answer =
         showMessage.provide([](const QString&, const QString&, MessageKind) { return false; });
     for (CPngButton* tab : page.findChildren<CPngButton*>()) {
         if (tab->text() == LoadText(1025))
             tab->click();
     }
     QVERIFY(page.HasOpenVideo());
-    showMessage.provide(before);
+    showMessage.provide(answer);
+}
+
+/// The vehicle's recorder tells late what it has, and the operator has not waited for it.
+void TrackPageTest::recordingsGoOnWhereTheTrackIs()
+{
+    Tracked tracked;
+    CPagePlayback& page = tracked.page;
+    page.SetMode(CPagePlayback::TrackAndRecordings);
+    const auto lists = page.left().findChildren<QComboBox*>();
+    const auto location =
+        std::ranges::find_if(lists, [](const QComboBox* list) { return list->itemText(0) == LoadText(265); });
+    (*location)->setCurrentIndex(0);
+    tracked.platform.reply("GetFileList", {.delay = 4s});
+    tracked.open(0);
+    QTRY_COMPARE_WITH_TIMEOUT(page.track().state(), State::Ready, 20'000);
+    emit page.bottom().timeChosen(tracked.at(10, 20));
+    QCOMPARE(page.track().state(), State::Playing);
+    QTRY_COMPARE_WITH_TIMEOUT(page.group().state(), State::Playing, firstPicture);
+    QVERIFY(std::abs(page.group().time().secsTo(tracked.at(10, 20))) < 30);
+    QCOMPARE(page.track().state(), State::Ready); // the vehicle follows now
+    QTRY_VERIFY(page.track().findChild<CGisSorvan*>()->player.ShowsVehicle());
+
+    // No camera chosen: the track alone.
+    page.SetMode(CPagePlayback::TrackAndRecordings);
+    auto channels = page.left().findChild<CCheckComboBox*>();
+    for (int camera = 1; camera < channels->count(); ++camera)
+        channels->setChecked(camera, false);
+    tracked.open(0);
+    QTRY_COMPARE_WITH_TIMEOUT(page.track().state(), State::Ready, 20'000);
+    tracked.press(CToolbarPlayBack::Play);
+    QCOMPARE(page.track().state(), State::Playing);
 }
 
 void TrackPageTest::anEmptyTrackIsTold()

@@ -103,6 +103,7 @@ void TrackReaderTest::losesNothing()
     client.platform.slowRecordings(200'000);
     client.read(0, client.storage, at(u"08:00:00"_s), at(u"09:00:00"_s));
     QTRY_VERIFY(client.positions.size() > 300);
+    client.platform.reply("VodOpenReq", {.code = 6}, 3); // it is gone for some seconds
     client.platform.cutRecordings();
     QTRY_VERIFY_WITH_TIMEOUT(client.end, longest);
     QVERIFY(client.end == End::Complete);
