@@ -21,6 +21,30 @@ static void addLines(CGeoVectLayer& layer, int count)
     }
 }
 
+/// Several times, for longer than a layer is waited for. Returns the longest time that an event took, in
+/// milliseconds, with all that the window does before the next one.
+static double drag(MapHostWindow& map)
+{
+    double longest = 0;
+    const auto send = [&](QEvent::Type type, int x, Qt::MouseButton button) {
+        QElapsedTimer time;
+        time.start();
+        const QPointF place(900 + x, 500);
+        QMouseEvent event(type, place, map.mapToGlobal(place), button, Qt::LeftButton, {});
+        QApplication::sendEvent(&map, &event);
+        QApplication::processEvents();
+        longest = std::max(longest, double(time.nsecsElapsed()) / 1e6);
+        QTest::qSleep(15);
+    };
+    for (int times = 0; times < 3; ++times) {
+        send(QEvent::MouseButtonPress, 0, Qt::LeftButton);
+        for (int x = 0; x < 200; ++x)
+            send(QEvent::MouseMove, x, Qt::NoButton);
+        send(QEvent::MouseButtonRelease, 200, Qt::LeftButton);
+    }
+    return longest;
+}
+
 int main(int argc, char** argv)
 {
     qputenv("QT_QPA_PLATFORM", "offscreen");
@@ -44,25 +68,9 @@ int main(int argc, char** argv)
     map->RedrawMap();
     map->FinishDrawing();
 
+    const double usual = drag(*map);
     server.Signal(SIGSTOP);
-    double longest = 0;
-    const auto send = [&](QEvent::Type type, int x, Qt::MouseButton button) {
-        QElapsedTimer time;
-        time.start();
-        const QPointF place(900 + x, 500);
-        QMouseEvent event(type, place, map->mapToGlobal(place), button, Qt::LeftButton, {});
-        QApplication::sendEvent(map.get(), &event);
-        QApplication::processEvents();
-        longest = std::max(longest, double(time.nsecsElapsed()) / 1e6);
-        QTest::qSleep(15);
-    };
-    // Several times, for longer than a layer is waited for.
-    for (int drag = 0; drag < 3; ++drag) {
-        send(QEvent::MouseButtonPress, 0, Qt::LeftButton);
-        for (int x = 0; x < 200; ++x)
-            send(QEvent::MouseMove, x, Qt::NoButton);
-        send(QEvent::MouseButtonRelease, 200, Qt::LeftButton);
-    }
+    const double longest = drag(*map);
     map->RedrawMap();
     QApplication::processEvents();
     QElapsedTimer closing;
@@ -70,6 +78,7 @@ int main(int argc, char** argv)
     map.reset();
     const qint64 closed = closing.elapsed();
     const bool isFine = longest <= 20 && closed <= 100;
-    std::printf("longest event %.1f ms, closed in %lld ms%s\n", longest, closed, isFine ? "" : "   TOO SLOW");
+    std::printf("longest event %.1f ms (%.1f ms before), closed in %lld ms%s\n", longest, usual, closed,
+                isFine ? "" : "   TOO SLOW");
     return isFine ? 0 : 1;
 }

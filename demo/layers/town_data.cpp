@@ -74,7 +74,9 @@ QByteArray districts()
                 }
             }
             border.append(border.first());
-            all.add(u"Polygon"_s, {coordinates(border)}, {{u"kind"_s, kinds[3 * row + column].toString()}});
+            QJsonArray rings;
+            rings.append(coordinates(border));
+            all.add(u"Polygon"_s, rings, {{u"kind"_s, kinds[3 * row + column].toString()}});
         }
     }
     return all.toJson();
@@ -135,7 +137,7 @@ double heightAt(QPointF position)
 {
     const double east = position.x() / 1000, north = position.y() / 1000;
     const double away = std::hypot(east, north * 1.2);
-    const double hills = 1 / (1 + std::exp(-(away - 13) / 2.2));
+    const double hills = 1 / (1 + std::exp(-(away - 13) / 2.2)) / (1 + std::exp((away - 24) / 1.1));
     double ridges = 0, size = 1;
     for (const double wave : {5.3, 2.9, 1.6, 0.8}) {
         const double slope = std::sin(east / wave + 2 * std::sin(north / wave / 1.7)) *
@@ -274,6 +276,9 @@ QString writeTownData(const QString& folder)
         {"accidents.geojson", accidents()},
         {"customers.geojson", customers()},
         {"hills.asc", hills()},
+        {"hills.prj",
+         R"(GEOGCS["GCS_WGS_1984",DATUM["D_WGS_1984",SPHEROID["WGS_1984",6378137,298.257223563]],)"
+         R"(PRIMEM["Greenwich",0],UNIT["Degree",0.0174532925199433]])"},
         {"photo.jgw", photo.place()},
         {"photo.jpg.aux.xml", "<PAMDataset><SRS>EPSG:3857</SRS></PAMDataset>\n"},
     };

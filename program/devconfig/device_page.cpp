@@ -28,6 +28,7 @@ void DevicePage::setDevice(const VideoRequest& device)
 {
     discard();
     current = device;
+    lastSet = {};
 }
 
 void DevicePage::discard()
@@ -102,7 +103,15 @@ bool DevicePage::save()
     }
     const auto request = sets.emplace(sets.end());
     newestSet = ++setCount;
-    request->start(makeSet(), [this, request, to = current, number = newestSet](KestriloResult result) {
+    const auto over = std::make_shared<std::promise<void>>();
+    const auto send = [set = makeSet(), before = std::exchange(lastSet, over->get_future().share()), over] {
+        if (before.valid())
+            before.wait(); // else a busy machine might send the newer one first
+        const KestriloResult result = set();
+        over->set_value();
+        return result;
+    };
+    request->start(send, [this, request, to = current, number = newestSet](KestriloResult result) {
         sets.erase(request);
         setEnded(to, number, result);
     });

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <future>
 #include <list>
 
 #include "program/devconfig/value_form.h"
@@ -114,7 +115,8 @@ private:
     State state = State::Empty;
     QLabel* note; ///< why there is nothing to see
     std::list<BackgroundRequest> sets;
-    int newestSet = 0; ///< 0: it is no concern of the page any more
+    std::shared_future<void> lastSet; ///< ready when it is over; of the current device
+    int newestSet = 0;                ///< 0: it is no concern of the page any more
     int setCount = 0;
 };
 

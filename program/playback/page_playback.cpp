@@ -79,6 +79,7 @@ void CPagePlayback::SetMode(Mode next)
     title->SetMode(mode);
     trackPane->setVisible(showsTrack());
     windows->setVisible(showsRecordings());
+    panes->setSizes({panes->width() / 2, panes->width() / 2}); // one that was hidden had none
     toolBar->ShowTrackButtons(showsTrack(), app.settings.clientMode != ClientMode::SingleMap);
     bottomPane->SetRows(showsTrack(), showsRecordings());
     bottomPane->ShowTrackTab(showsTrack());

@@ -160,7 +160,11 @@ void recordings(Tour& tour)
     vehiclesOnLine(tour);
     CAnalyseDataDlg window(tour.app, tour.find<CMainFrame>());
     window.show();
-    runToItsEnd(tour, window, 417);
+    button(&window, 417)->click();
+    auto rows = window.findChild<CGpsInfoTimeCtrl*>();
+    const int left = rows->GetStateCounts().front() - CGpsInfoTimeCtrl::RowsPerPage;
+    tour.waitFor("a page of vehicles", [rows, left] { return rows->GetStateCounts().front() <= left; });
+    button(&window, 38)->click();
     tour.picture(u"recordings-analysed"_s, &window);
     window.close();
 }

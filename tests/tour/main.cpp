@@ -8,6 +8,7 @@
 //
 // It ends with 1 when a window did not open or the program logged a warning.
 
+#include <QDir>
 #include <QLocale>
 
 #include "program/controls/desktop.h"
@@ -47,6 +48,17 @@ bool fillSettings(int clientMode)
     return writeFile(path, writeXml(*document));
 }
 
+/// The layers that the company gives its operators.
+bool bringMaps()
+{
+    const QDir maps(QCoreApplication::applicationDirPath() + "/../demo/maps"_L1);
+    const QDir own(Folders::settings() + "/maps"_L1);
+    return own.mkpath(u"."_s) && std::ranges::all_of(maps.entryList(QDir::Files), [&](const QString& name) {
+               const auto content = readFile(maps.filePath(name));
+               return content && writeFile(own.filePath(name), *content);
+           });
+}
+
 /// What the operator would have chosen and typed the last time.
 bool remember(quint16 port, bool withLocks = false)
 {
@@ -59,7 +71,8 @@ bool remember(quint16 port, bool withLocks = false)
     const QString places =
         u"<WebServices><Service name='PlaceSearch' servers='http://127.0.0.1:%1'/></WebServices>"_s.arg(
             port + mapServer);
-    return WriteSysConfig(settings) && fillSettings(withLocks ? ClientMode::Locks : ClientMode::Ordinary) &&
+    return bringMaps() && WriteSysConfig(settings) &&
+           fillSettings(withLocks ? ClientMode::Locks : ClientMode::Ordinary) &&
            writeFile(Folders::settings() + "/WebServices.xml"_L1, places.toUtf8()) &&
            users.remember(u"127.0.0.1"_s, port, u"admin"_s, QLatin1String(DemoPlatform::Password));
 }
@@ -120,8 +133,10 @@ int main(int argc, char* argv[])
 {
     if (argc < 2)
         return 2;
-    if (QByteArray(argv[1]) == "--remember")
+    if (QByteArray(argv[1]) == "--remember") {
+        const QCoreApplication application(argc, argv);
         return remember(QByteArray(argv[2]).toUShort(), argc > 3 && QByteArray(argv[3]) == "locks") ? 0 : 1;
+    }
 
     qInstallMessageHandler(watchLog);
     QApplication application(argc, argv);

@@ -15,6 +15,20 @@ void show(const Tour& tour, ToolWindow& window, const PointD& place, int level)
     tour.waitUntilStill("the map", window);
 }
 
+/// The company's own layers, which come and go with the scale.
+void companyLayers(Tour& tour)
+{
+    ToolWindow window;
+    for (const auto& [level, place] : {std::pair(11, PointD(113.25, 25.35)),
+                                       {13, {113.25, 25.35}},
+                                       {15, {113.25, 25.35}},
+                                       {17, {113.25, 25.355}},
+                                       {18, {113.2718, 25.3425}}}) {
+        show(tour, window, place, level);
+        tour.picture(u"map-company-%1"_s.arg(level), &window);
+    }
+}
+
 void tools(Tour& tour)
 {
     ToolWindow window;
@@ -98,4 +112,5 @@ void tracks(Tour& tour)
 
 } // namespace
 
-const std::vector<Stop> mapToolStops = {{"map-tools", tools}, {"map-tracks", tracks}};
+const std::vector<Stop> mapToolStops = {
+    {"map-company", companyLayers}, {"map-tools", tools}, {"map-tracks", tracks}};

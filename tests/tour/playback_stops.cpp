@@ -114,6 +114,7 @@ void track(Tour& tour)
     tour.waitFor("recordings", [page] { return page->group().state() == RecordGroup::State::Ready; });
     page->group().seek(morning);
     tour.waitFor("playback", [&] { return page->group().time() > morning.addSecs(3); });
+    tour.waitUntilStill("the map", page->track());
     tour.picture(u"track-and-recordings"_s, frame);
     page->ClosePage();
     page->SetMode(CPagePlayback::Track);

@@ -22,6 +22,17 @@ std::vector<VideoRequest> vehiclesOnLine(const Tour& tour, bool withLocks = fals
     return vehicles;
 }
 
+/// Lists of vehicles tell where they are.
+void waitForPositions(const Tour& tour)
+{
+    const VehicleList& list = tour.find<CPagePreview>()->bottom().lists().vehicleList();
+    tour.waitFor("positions of the fleet", [&tour, &list] {
+        const auto rows = list.FillVehicleList(vehiclesOnLine(tour));
+        return !rows.empty() &&
+               std::ranges::all_of(rows, [](const auto& row) { return row.texts.size() > 1; });
+    });
+}
+
 /// Writes to the vehicles found, and shows it on the displays in their cabins.
 void readInCabins(Tour& tour, CDlgSMS& message)
 {
@@ -51,7 +62,7 @@ void readInCabins(Tour& tour, CDlgSMS& message)
 void messages(Tour& tour)
 {
     auto page = tour.find<CPagePreview>();
-    tour.waitFor("the fleet", [&] { return !vehiclesOnLine(tour).empty(); });
+    waitForPositions(tour);
     const std::vector<VideoRequest> vehicles = vehiclesOnLine(tour);
     emit page->left().tree().writeToVehicles({vehicles.begin(), vehicles.begin() + 30});
     auto window = tour.find<CDlgSMSAndRegionalSearchVehicles>();
@@ -90,6 +101,7 @@ void seal(Tour& tour)
     const int mode = std::exchange(tour.app.settings.clientMode, int(ClientMode::Locks));
     sendToAllWindows(ReloadTextsMessage);
     auto page = tour.find<CPagePreview>();
+    waitForPositions(tour);
     const std::vector<VideoRequest> vehicles = vehiclesOnLine(tour, true);
     emit page->left().tree().sealVehicles(vehicles);
     auto window = tour.find<CCarControl>();

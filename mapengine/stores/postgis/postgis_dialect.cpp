@@ -1,5 +1,8 @@
 #include "mapengine/stores/postgis/postgis_dialect.h"
 
+#include <QLocale>
+#include <QtEndian>
+
 #include "mapengine/stores/postgis/pq_connection.h"
 #include "mapengine/stores/sql/coordinate_systems.h"
 
@@ -221,6 +224,42 @@ int PostgisDialect::Insert(ISqlConnection& database, const SqlTable& table, QStr
                          "pg_get_serial_sequence(%2,%3) AS s WHERE s IS NOT NULL"_s.arg(
                              QString::number(id), Literal(Quoted(table.name)), Literal(table.gid)));
     return stored;
+}
+
+/// As the server reads it in a COPY.
+static QByteArray copyText(const QVariant& value)
+{
+    if (!value.isValid())
+        return "\\N";
+    if (value.typeId() == QMetaType::QByteArray)
+        return "\\\\x" + value.toByteArray().toHex();
+    if (value.typeId() == QMetaType::Double)
+        return QByteArray::number(value.toDouble(), 'g', QLocale::FloatingPointShortest);
+    QByteArray text = value.toString().toUtf8();
+    text.replace('\\', "\\\\").replace('\t', "\\t").replace('\n', "\\n").replace('\r', "\\r");
+    return text;
+}
+
+bool PostgisDialect::InsertRows(ISqlConnection& database, const SqlTable& table, const QStringList& columns,
+                                const std::vector<std::vector<QVariant>>& rows) const
+{
+    QByteArray text;
+    for (const std::vector<QVariant>& row : rows) {
+        // Between the kind of the geometry, which gets a flag for it, and the rest stands its system.
+        constexpr qsizetype headSize = 5;
+        constexpr char withSystem = 0x20;
+        QByteArray wkb = row.front().toByteArray();
+        wkb[headSize - 1] = char(wkb[headSize - 1] | withSystem);
+        const qint32 system = qToLittleEndian(qint32(table.srid));
+        wkb.insert(headSize, reinterpret_cast<const char*>(&system), sizeof system);
+        text += wkb.toHex();
+        for (size_t i = 1; i < row.size(); ++i)
+            text += '\t' + copyText(row[i]);
+        text += '\n';
+    }
+    static_cast<PqConnection&>(database).Copy(
+        u"COPY %1 (%2) FROM STDIN"_s.arg(Quoted(table.name), columns.join(u',')), text);
+    return true;
 }
 
 void PostgisDialect::BuildSpatialIndex(ISqlConnection& database, const SqlTable& table) const

@@ -29,7 +29,8 @@ public:
                 FeatureType type) const override;
     int Insert(ISqlConnection& database, const SqlTable& table, QStringList columns, QStringList values,
                std::vector<QVariant> bound, int id) const override;
-    size_t MostValues() const override { return 30000; }
+    bool InsertRows(ISqlConnection& database, const SqlTable& table, const QStringList& columns,
+                    const std::vector<std::vector<QVariant>>& rows) const override;
     void BuildSpatialIndex(ISqlConnection& database, const SqlTable& table) const override;
 
 private:

@@ -214,6 +214,28 @@ std::unique_ptr<ISqlRows> PqConnection::Query(const QString& sql, const std::vec
         sql == "COMMIT"_L1 && status == PGRES_COMMAND_OK && qstrcmp(PQcmdStatus(result), "COMMIT");
     if ((status == PGRES_TUPLES_OK || status == PGRES_COMMAND_OK) && !undone)
         return std::make_unique<PqRows>(result);
+    fail(result, undone);
+}
+
+void PqConnection::Copy(const QString& sql, const QByteArray& rows)
+{
+    countWrites(sql);
+    PGresult* result = PQexec(connection, sql.toUtf8().data());
+    if (PQresultStatus(result) != PGRES_COPY_IN)
+        fail(result, false);
+    PQclear(result);
+    PQputCopyData(connection, rows.data(), int(rows.size()));
+    PQputCopyEnd(connection, nullptr);
+    result = PQgetResult(connection);
+    while (PGresult* more = PQgetResult(connection))
+        PQclear(more);
+    if (PQresultStatus(result) != PGRES_COMMAND_OK)
+        fail(result, false);
+    PQclear(result);
+}
+
+void PqConnection::fail(PGresult* result, bool undone) const
+{
     const char* message = PQresultErrorField(result, PG_DIAG_MESSAGE_PRIMARY);
     // What has no code comes from this side, which has lost the server; "57P" is a server that ends.
     const QByteArray code = PQresultErrorField(result, PG_DIAG_SQLSTATE);

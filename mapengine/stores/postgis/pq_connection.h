@@ -5,6 +5,7 @@
 
 struct pg_conn;
 struct pg_cancel;
+struct pg_result;
 
 /// A connection to a PostgreSQL server.
 class PqConnection : public ISqlConnection
@@ -15,10 +16,15 @@ public:
 
     /// Fetches the whole result: a lost connection is known before the first row.
     std::unique_ptr<ISqlRows> Query(const QString& sql, const std::vector<QVariant>& values = {}) override;
+    /// Puts rows into a table. The statement is a COPY from here, whose text they are.
+    void Copy(const QString& sql, const QByteArray& rows);
     QString GetState() override;
     void Cancel() override;
 
 private:
+    /// Throws what a result says.
+    [[noreturn]] void fail(pg_result* result, bool undone) const;
+
     pg_conn* connection;
     pg_cancel* canceller = nullptr;
 };

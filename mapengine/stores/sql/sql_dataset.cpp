@@ -411,11 +411,9 @@ void SqlDataset::assign(Assignment& all, const CFeature& feature) const
         if (column.isEmpty())
             return;
         all.columns << Quoted(column);
-        all.bound.push_back(std::move(value));
-        all.values << dialect.Placeholder(int(all.bound.size()));
+        all.values.push_back(std::move(value));
     };
     add(table.geometry, ToWkb(stored));
-    all.values.last() = dialect.FromWkb(all.values.last(), table.srid);
     add(table.externData, stored.GetExternData());
     add(table.level, qint64(feature.zLevel));
     for (const FieldAttrib& extra : dialect.ExtraValues(feature))
@@ -427,14 +425,25 @@ void SqlDataset::assign(Assignment& all, const std::vector<FieldAttrib>& values)
     for (const FieldAttrib& value : values) {
         const CFeildDef& field = fieldOf(value.name);
         all.columns << Quoted(field.name);
-        QVariant fitting = FitValue(value.value, field);
-        if (!fitting.isValid()) { // a value that is bound has a type, which some databases hold against it
-            all.values << u"NULL"_s;
+        all.values.push_back(FitValue(value.value, field));
+    }
+}
+
+std::pair<QStringList, std::vector<QVariant>> SqlDataset::bind(const Assignment& all) const
+{
+    QStringList texts;
+    std::vector<QVariant> bound;
+    for (size_t i = 0; i < all.values.size(); ++i) {
+        if (!all.values[i].isValid()) { // what is bound has a type, which some databases hold against it
+            texts << u"NULL"_s;
             continue;
         }
-        all.bound.push_back(std::move(fitting));
-        all.values << dialect.Placeholder(int(all.bound.size()));
+        bound.push_back(all.values[i]);
+        const QString text = dialect.Placeholder(int(bound.size()));
+        texts << (all.columns[qsizetype(i)] == Quoted(table.geometry) ? dialect.FromWkb(text, table.srid)
+                                                                      : text);
     }
+    return {texts, bound};
 }
 
 int SqlDataset::Insert(const CFeature& feature, const std::vector<FieldAttrib>& values)
@@ -443,37 +452,25 @@ int SqlDataset::Insert(const CFeature& feature, const std::vector<FieldAttrib>& 
         Assignment all;
         assign(all, feature);
         assign(all, values);
-        return dialect.Insert(connection, table, all.columns, all.values, all.bound, feature.GetGraphID());
+        const auto [texts, bound] = bind(all);
+        return dialect.Insert(connection, table, all.columns, texts, bound, feature.GetGraphID());
     });
 }
 
 bool SqlDataset::InsertMany(const std::vector<NewFeature>& features)
 {
-    if (dialect.MostValues() == 0)
-        return false;
-    use([&](ISqlConnection& connection) {
-        Assignment all;
-        QStringList rows;
-        const auto write = [&] {
-            if (!rows.isEmpty())
-                connection.Execute(u"INSERT INTO "_s + Quoted(table.name) + u" ("_s + all.columns.join(u',') +
-                                       u") VALUES "_s + rows.join(u','),
-                                   all.bound);
-            rows.clear();
-            all = {};
-        };
+    return use([&](ISqlConnection& connection) {
+        QStringList columns;
+        std::vector<std::vector<QVariant>> rows;
         for (const NewFeature& each : features) {
-            all.columns.clear();
-            all.values.clear();
+            Assignment all;
             assign(all, *each.feature);
             assign(all, each.values);
-            rows << u'(' + all.values.join(u',') + u')';
-            if (all.bound.size() + size_t(all.columns.size()) > dialect.MostValues())
-                write();
+            columns = all.columns;
+            rows.push_back(std::move(all.values));
         }
-        write();
+        return dialect.InsertRows(connection, table, columns, rows);
     });
-    return true;
 }
 
 void SqlDataset::InsertRecord(const std::vector<FieldAttrib>& values)
@@ -489,22 +486,24 @@ void SqlDataset::InsertRecord(const std::vector<FieldAttrib>& values)
                 own.push_back(value);
         }
         assign(all, own);
-        dialect.Insert(connection, table, all.columns, all.values, all.bound, id);
+        const auto [texts, bound] = bind(all);
+        dialect.Insert(connection, table, all.columns, texts, bound, id);
     });
 }
 
 void SqlDataset::update(const Assignment& all, int id)
 {
+    const auto [texts, bound] = bind(all);
     QStringList parts;
     for (qsizetype i = 0; i < all.columns.size(); ++i)
-        parts << all.columns[i] + u'=' + all.values[i];
-    use([&](ISqlConnection& connection) {
+        parts << all.columns[i] + u'=' + texts[i];
+    use([&, &bound = bound](ISqlConnection& connection) {
         const QString where = u" WHERE "_s + Quoted(table.gid) + u'=' + QString::number(id);
         if (connection.GetValue(u"SELECT count(*) FROM "_s + Quoted(table.name) + where).toInt() == 0)
             throw StoreError{u"there is no feature %1"_s.arg(id)};
         if (!parts.isEmpty())
             connection.Execute(u"UPDATE "_s + Quoted(table.name) + u" SET "_s + parts.join(u',') + where,
-                               all.bound);
+                               bound);
     });
 }
 

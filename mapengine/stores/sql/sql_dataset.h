@@ -83,17 +83,19 @@ public:
     void Cancel() override { database->Cancel(); }
 
 private:
+    /// Columns, and a value for each.
     struct Assignment
     {
         QStringList columns;
-        QStringList values;
-        std::vector<QVariant> bound;
+        std::vector<QVariant> values;
     };
 
     template <typename Work>
     auto use(Work work);
     void assign(Assignment& all, const CFeature& feature) const;
     void assign(Assignment& all, const std::vector<FieldAttrib>& values) const;
+    /// What stands for the values in a statement, and which of them are bound.
+    std::pair<QStringList, std::vector<QVariant>> bind(const Assignment& all) const;
     void update(const Assignment& all, int id);
     const CFeildDef& fieldOf(const QString& name) const;
     void findOwn(ISqlConnection& connection, const DatasetQuery& query, IRowSink& sink) const;

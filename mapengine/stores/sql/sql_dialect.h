@@ -69,8 +69,13 @@ public:
     virtual int Insert(ISqlConnection& database, const SqlTable& table, QStringList columns,
                        QStringList values, std::vector<QVariant> bound, int id) const = 0;
 
-    /// How many values a statement may have, for inserts of several rows; 0: one row at a time.
-    virtual size_t MostValues() const { return 0; }
+    /// Puts many rows into a table in a quicker way, all or none. Their first values are geometries, as WKB.
+    /// False where there is none.
+    virtual bool InsertRows(ISqlConnection&, const SqlTable&, const QStringList& /*columns*/,
+                            const std::vector<std::vector<QVariant>>& /*rows*/) const
+    {
+        return false;
+    }
 
     // Indexes
     virtual void BuildSpatialIndex(ISqlConnection& database, const SqlTable& table) const = 0;

@@ -297,6 +297,32 @@ int SpatialiteDialect::Insert(ISqlConnection& database, const SqlTable& table, Q
     return static_cast<SqliteConnection&>(database).GetLastId();
 }
 
+bool SpatialiteDialect::InsertRows(ISqlConnection& database, const SqlTable& table,
+                                   const QStringList& columns,
+                                   const std::vector<std::vector<QVariant>>& rows) const
+{
+    constexpr size_t mostValues = 30000; // of a statement
+    QStringList texts;
+    std::vector<QVariant> bound;
+    const auto write = [&] {
+        if (!texts.isEmpty())
+            database.Execute(u"INSERT INTO "_s + Quoted(table.name) + u" ("_s + columns.join(u',') +
+                                 u") VALUES "_s + texts.join(u','),
+                             bound);
+        texts.clear();
+        bound.clear();
+    };
+    const QString text = u'(' + FromWkb(u"?"_s, table.srid) + u",?"_s.repeated(columns.size() - 1) + u')';
+    for (const std::vector<QVariant>& row : rows) {
+        if (bound.size() + row.size() > mostValues)
+            write();
+        texts << text;
+        bound.insert(bound.end(), row.begin(), row.end());
+    }
+    write();
+    return true;
+}
+
 void SpatialiteDialect::BuildSpatialIndex(ISqlConnection& database, const SqlTable& table) const
 {
     if (!table.indexed && database.GetValue(u"SELECT CreateSpatialIndex(%1,%2)"_s.arg(

@@ -144,6 +144,7 @@ void TrackPageTest::theVehicleIsWhereThePicturesAre()
     tracked.open(0);
     QTRY_COMPARE_WITH_TIMEOUT(page.group().state(), State::Ready, 20'000);
     QTRY_COMPARE_WITH_TIMEOUT(tracked.rows(), 3600, 20'000);
+    QVERIFY(std::abs(page.track().width() - page.grid().width()) < 10);
     tracked.press(CToolbarPlayBack::Play);
     QTRY_VERIFY_WITH_TIMEOUT(page.group().time() > tracked.at(10, 0).addSecs(2), firstPicture);
     QVERIFY(std::abs(tracked.marked().secsTo(page.group().time())) <= 1);
