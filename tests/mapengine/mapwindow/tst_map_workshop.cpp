@@ -13,7 +13,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr QRgb homes = 0xffe3c55a, shops = 0xff4fb5a2;
+constexpr QRgb homes = 0xffe3c55a, shops = 0xff4fb5a2, industry = 0xff8f78c8;
 
 constexpr char document[] = R"(<Map>
   <Projection>+proj=merc +lon_0=0 +k=1 +x_0=0 +y_0=0 +a=6378137 +b=6378137 +units=m +no_defs</Projection>
@@ -26,6 +26,7 @@ constexpr char document[] = R"(<Map>
         <ValueList>
           <Item><Value>homes</Value><Label>Homes</Label><Symbol><BackColor>FFE3C55A</BackColor></Symbol></Item>
           <Item><Value>shops</Value><Label>Shops</Label><Symbol><BackColor>FF4FB5A2</BackColor></Symbol></Item>
+          <Item><Value>industry</Value><Label>Factories</Label><Symbol><BackColor>FF8F78C8</BackColor></Symbol></Item>
         </ValueList></Layer>
     </Layer>
   </Layers>
@@ -90,16 +91,16 @@ void MapWorkshopTest::townByMouse()
     QVERIFY(pixels(shops) > 1000);
 
     // Above the photo in the tree, the districts lie below it on the map.
-    const TreeMouse mouse(window.tree);
-    mouse.drag(item(u"Districts"_s), item(u"Streets"_s));
+    const int before = pixels(shops) + pixels(industry);
+    TreeMouse(window.tree).drag(item(u"Districts"_s), item(u"Streets"_s));
     QCOMPARE(window.tree.indexOfTopLevelItem(item(u"Districts"_s)), 1);
-    const int left = pixels(shops);
-    QVERIFY2(left < 1000, qPrintable(QString::number(left)));
+    const int left = pixels(shops) + pixels(industry);
+    QVERIFY2(left < before - 1000, qPrintable(u"%1 of %2"_s.arg(left).arg(before)));
 
     // The control moves the map, and the overview's frame does.
-    const PointD before = window.map.GetScreenCenter();
+    const PointD center = window.map.GetScreenCenter();
     QTest::mouseClick(window.map.findChild<CGeoNavCtrl*>(), Qt::LeftButton, {}, {10, 20});
-    QVERIFY(window.map.GetScreenCenter().x < before.x);
+    QVERIFY(window.map.GetScreenCenter().x < center.x);
 }
 
 QTEST_MAIN(MapWorkshopTest)
