@@ -16,7 +16,7 @@ namespace {
 
 /// What the town of the demo platform has, in groups. %1 is the platform's map server.
 constexpr QStringView document = uR"(<Map>
-  <Projection>+proj=merc +lon_0=0 +k=1 +x_0=0 +y_0=0 +a=6378137 +b=6378137 +units=m +no_defs</Projection>
+  <Projection>+proj=merc +lon_0=0 +k=1 +x_0=0 +y_0=0 +a=6378137 +b=6378137 +towgs84=0,0,0,0,0,0,0 +units=m +no_defs</Projection>
   <Layers>
     <Layer type="TileLayer">
       <LayerName>平台地图 Platform</LayerName><DbFile>%1</DbFile>
@@ -24,7 +24,7 @@ constexpr QStringView document = uR"(<Map>
       <LayerBound>
         <minx>-20037508.3428</minx><miny>-20037508.3428</miny><maxx>20037508.3428</maxx><maxy>20037508.3428</maxy>
       </LayerBound>
-      <Projection>+proj=merc +lon_0=0 +k=1 +x_0=0 +y_0=0 +a=6378137 +b=6378137 +units=m +no_defs</Projection>
+      <Projection>+proj=merc +lon_0=0 +k=1 +x_0=0 +y_0=0 +a=6378137 +b=6378137 +towgs84=0,0,0,0,0,0,0 +units=m +no_defs</Projection>
     </Layer>
     <Layer type="Catalog"><LayerName>地形 Land</LayerName>
       <Layer type="DemLayer"><LayerName>Hills</LayerName><DbFile>hills.asc</DbFile>
