@@ -52,7 +52,8 @@ public:
           layer(layer),
           render(map.GetLabelRender()),
           width(zoom * (layer.arrowWid > 0 ? layer.arrowWid : 10)),
-          interval(zoom * (layer.interval > 0 ? layer.interval : 256))
+          // Steps far below a pixel would never end.
+          interval(std::max(zoom * (layer.interval > 0 ? layer.interval : 256), 1.0))
     {
         const double height = zoom * (layer.arrowHeight > 0 ? layer.arrowHeight : 4);
         oneWay = arrow(width, height, false);

@@ -20,7 +20,8 @@ CGeoMap& prepare()
     static int count = 1;
     static char name[] = "fuzz";
     static char* arguments[] = {name, nullptr};
-    new QGuiApplication(count, arguments);
+    static const auto* const application = new QGuiApplication(count, arguments);
+    Q_UNUSED(application)
     CRenderManager::GetRenderManager().InitRoot(u"seeds"_s); // for the built-in styles
     return *new MapOnPaper({80, 60});
 }
