@@ -1,6 +1,6 @@
 #include "netclient/devcontrol/device_control.h"
 
-#include "netclient/session/device_command.h"
+#include "netclient/devcontrol/parameter_request.h"
 
 using namespace Qt::StringLiterals;
 
@@ -9,12 +9,11 @@ static KestriloResult verdictOf(const Answer<XmlElement>& answer)
     return answer ? verdict(*answer) : answer.result;
 }
 
-static KestriloResult tell(LibInstance& instance, VideoRequest device, QByteArrayView command,
+static KestriloResult tell(LibInstance& instance, const VideoRequest& device, QByteArrayView command,
                            const QueryText& values, const QueryText& last = QueryText())
 {
-    if (device.DomainType != 1)
-        device.DomainType = 0; // these say "NULL" for no gateway on other platforms, too
-    const KestriloResult result = verdictOf(AskDevice(instance, device, command, values, last));
+    const KestriloResult result =
+        verdictOf(AskDevice(instance, withNullGateway(device), command, values, last));
     return result == KestriloResult::NoDeviceAnswer ? KestriloResult::NoAnswer : result;
 }
 

@@ -8,7 +8,7 @@ namespace {
 Answer<XmlElement> ask(LibInstance& instance, const VideoRequest& channel, QByteArrayView command,
                        const QueryText& values)
 {
-    const Answer<XmlElement> answer = askInTurn(instance, channel, command, values);
+    const Answer<XmlElement> answer = askInTurn(instance, withNullGateway(channel), command, values);
     return answer.result == KestriloResult::NoDeviceAnswer ? KestriloResult::NoAnswer : answer;
 }
 

@@ -43,6 +43,13 @@ int channelMask(const std::vector<int>& channels)
     return int(mask);
 }
 
+VideoRequest withNullGateway(VideoRequest device)
+{
+    if (device.DomainType != 1)
+        device.DomainType = 0;
+    return device;
+}
+
 bool isRefusal(const XmlElement& answer)
 {
     const XmlElement* result = answer.find(u"result");

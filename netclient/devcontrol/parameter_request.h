@@ -25,6 +25,9 @@ auto inTurn(LibInstance& instance, const VideoRequest& device, Request request) 
 /// The channels of a device in a request: bit n for channel n.
 int channelMask(const std::vector<int>& channels);
 
+/// For commands that say "NULL" for no gateway on other platforms, too; settings say nothing there.
+VideoRequest withNullGateway(VideoRequest device);
+
 /// An answer whose verdict, if it has one, is bad.
 bool isRefusal(const XmlElement& answer);
 /// Asks a device in turn. An answer that says that it failed is a failure.

@@ -11,7 +11,7 @@ Answer<std::vector<QString>> askTexts(LibInstance& instance, const VideoRequest&
                                       std::initializer_list<QStringView> names)
 {
     constexpr qsizetype longest = 31;
-    const Answer<XmlElement> answer = askInTurn(instance, device, command, values);
+    const Answer<XmlElement> answer = askInTurn(instance, withNullGateway(device), command, values);
     if (!answer)
         return answer.result;
     std::vector<QString> texts;

@@ -445,7 +445,9 @@ void ParametersTest::measurementsAndPatrols()
 
     platform.reply("GetLatestRemoteMeasure", {.document = ""});
     QCOMPARE(GetLatestRemoteMeasure(*instance, device()), Result::Ok);
-    QCOMPARE(GetLatestRemoteSemaphore(*instance, device()), Result::Ok);
+    VideoRequest ofOtherPlatform = device();
+    ofOtherPlatform.DomainType = 2;
+    QCOMPARE(GetLatestRemoteSemaphore(*instance, ofOtherPlatform), Result::Ok);
     QCOMPARE(sent("GetLatestRemoteMeasure"), "GUID=4403000101000000000000000001102&DomainID=d1 HTTP/1.0");
     platform.reply("GetLatestRemoteMeasure", {.cutAfter = 0});
     QCOMPARE(GetLatestRemoteMeasure(*instance, device()), Result::NoAnswer);

@@ -72,7 +72,10 @@ void UpgradeTest::readsWhatDevicesTell()
                 .bytes.contains("<FilePath>ftp://a:b&amp;c@d/</FilePath>"));
     client.platform.reply("PUUpgrade", {.code = 1});
     QCOMPARE(SetPuUpgrade(*client.instance, client.device(0), {}), Result::RefusedByDevice);
-    QVERIFY(!GetPuVersionInfo(*client.instance, client.device(0))->Number.isEmpty());
+    VideoRequest ofOtherPlatform = client.device(0);
+    ofOtherPlatform.DomainType = 2;
+    QVERIFY(!GetPuVersionInfo(*client.instance, ofOtherPlatform)->Number.isEmpty());
+    QVERIFY(client.platform.received("GetPuVersionInfo").at(0).bytes.contains("&CSGIP=NULL&CSGPORT=0&"));
 }
 
 void UpgradeTest::devicesInstallWhatTheyFetch()
