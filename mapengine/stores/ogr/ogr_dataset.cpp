@@ -226,8 +226,9 @@ OgrDataset::~OgrDataset() = default;
 
 void OgrDataset::open(const QString& from, bool toChange)
 {
-    if (!toChange)
-        state = stateOfFiles();
+    // Where this fails, nothing is open: the next query must try once more.
+    const QString now = toChange ? state : stateOfFiles();
+    state.clear();
     const unsigned flags = GDAL_OF_VECTOR | (toChange ? GDAL_OF_UPDATE : GDAL_OF_READONLY);
     const QByteArray name = from.toUtf8();
     CPLErrorReset();
@@ -253,6 +254,7 @@ void OgrDataset::open(const QString& from, bool toChange)
         while (const Row row = Row(layer.GetNextFeature()))
             stride = std::max(stride, int(std::min<GIntBig>(row->GetFID(), 1 << 24)) + 1);
     }
+    state = now;
 }
 
 bool OgrDataset::hasOldTexts() const

@@ -224,8 +224,12 @@ void PqConnection::Copy(const QString& sql, const QByteArray& rows)
     if (PQresultStatus(result) != PGRES_COPY_IN)
         fail(result, false);
     PQclear(result);
-    PQputCopyData(connection, rows.data(), int(rows.size()));
-    PQputCopyEnd(connection, nullptr);
+    // In parts: a server takes no message of a gigabyte, which a few hundred photos are.
+    constexpr qsizetype most = 1 << 20;
+    bool sent = true;
+    for (qsizetype at = 0; sent && at < rows.size(); at += most)
+        sent = PQputCopyData(connection, rows.data() + at, int(std::min(most, rows.size() - at))) == 1;
+    PQputCopyEnd(connection, sent ? nullptr : "not all could be sent");
     result = PQgetResult(connection);
     while (PGresult* more = PQgetResult(connection))
         PQclear(more);

@@ -114,9 +114,13 @@ void SqlDatabase::Commit(Editor who)
             Get().Undo();
         throw;
     }
-    // The others go on.
-    if (hasOpenEdit())
-        beginTransaction();
+    // The others go on. When they can't, they hear it at their next step: this commit is done.
+    try {
+        if (hasOpenEdit())
+            beginTransaction();
+    } catch (const StoreError&) {
+        undoAll();
+    }
 }
 
 void SqlDatabase::Rollback(Editor who)

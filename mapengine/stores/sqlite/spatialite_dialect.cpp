@@ -226,8 +226,9 @@ RectB SpatialiteDialect::GetBound(ISqlConnection& database, const SqlTable& tabl
 
 QString SpatialiteDialect::FromWkb(const QString& placeholder, int srid) const
 {
-    // It answers nothing to shapes that it doesn't understand. They must be refused, not stored as nothing.
-    return u"coalesce(GeomFromWKB(%1,%2),zeroblob(1))"_s.arg(placeholder).arg(srid);
+    // It answers nothing to shapes that it doesn't understand. They must be refused, not stored as nothing,
+    // and before its triggers see them: those undo the whole edit.
+    return u"coalesce(GeomFromWKB(%1,%2),refuse_shape())"_s.arg(placeholder).arg(srid);
 }
 
 static QString coordinate(double value)

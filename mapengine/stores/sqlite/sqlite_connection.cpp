@@ -180,6 +180,12 @@ SqliteConnection::SqliteConnection(const QString& path, Mode mode) : spatialite(
     }
     sqlite3_busy_timeout(database, busyTime);
     spatialite_init_ex(database, spatialite, 0);
+    sqlite3_create_function(
+        database, "refuse_shape", 0, SQLITE_UTF8, nullptr,
+        [](sqlite3_context* call, int, sqlite3_value**) {
+            sqlite3_result_error(call, "a shape that these files cannot hold", -1);
+        },
+        nullptr, nullptr);
 }
 
 SqliteConnection::~SqliteConnection()

@@ -2,6 +2,7 @@
 
 #include <ogrsf_frmts.h>
 
+#include "mapengine/map/core/geo_collection.h"
 #include "mapengine/map/core/geo_point.h"
 #include "mapengine/map/core/vect_layer.h"
 #include "mapengine/projection/projection.h"
@@ -29,6 +30,7 @@ private slots:
     void onlySomeKindsAreMade();
     void oldTexts();
     void oldSpatialiteFiles();
+    void refusedShapesCostNoOthers();
     void olmuFiles();
     void othersReadOurs();
 
@@ -109,6 +111,14 @@ void MapFilesTest::othersChangeTheFiles()
     QVERIFY(answerTo([&](auto done) { b->CommitEdit(done); }) != QString()); // it would replace that of a
     QVERIFY(a->BeginEdit() && a->InsertElement(point));
     QCOMPARE(answerTo([&](auto done) { a->CommitEdit(done); }), QString());
+    QCOMPARE(b->GetAllFeatureId().size(), 2u);
+
+    // Gone for a while, as on a disk that is pulled out.
+    const QString away = path + u".away"_s;
+    QVERIFY(QFile::rename(path, away));
+    for (int query = 0; query < 2; ++query)
+        QVERIFY(b->GetAllFeatureId().empty());
+    QVERIFY(QFile::rename(away, path));
     QCOMPARE(b->GetAllFeatureId().size(), 2u);
 }
 
@@ -215,6 +225,22 @@ void MapFilesTest::oldSpatialiteFiles()
              qPrintable(old->GetError()));
     QCOMPARE(answerTo([&](auto done) { old->CommitEdit(done); }), QString());
     QVERIFY(old->QueryDataByBound({115, 38, 117, 40}).GetNext());
+}
+
+void MapFilesTest::refusedShapesCostNoOthers()
+{
+    const QString path = folder.filePath(u"shapes.db"_s);
+    QCOMPARE(CGeoDataProvider::CreateDataset(path, {}, {}, {}, FeatureType::None), QString());
+    const auto store = openDataset(path, {});
+    CGeoPoint point({1, 1}), next({2, 2});
+    CGeoCollection inner, nested; // SpatiaLite knows no collections in collections
+    inner.AddFeature(point.Clone());
+    nested.AddFeature(inner.Clone());
+    QVERIFY(store->BeginEdit() && store->InsertElement(point));
+    QVERIFY(!store->InsertElement(nested));
+    QVERIFY2(store->InsertElement(next), qPrintable(store->GetError()));
+    QCOMPARE(answerTo([&](auto done) { store->CommitEdit(done); }), QString());
+    QCOMPARE(store->GetAllFeatureId().size(), 2u);
 }
 
 void MapFilesTest::olmuFiles()
