@@ -87,15 +87,23 @@ bool CDlgSMSAndRegionalSearchVehicles::PreTranslateMessage(QKeyEvent* key)
 void CDlgSMSAndRegionalSearchVehicles::SetTargetVehicle(const VideoRequest& vehicle)
 {
     isGroup = false;
-    message->SetTargetVehicles({vehicle});
+    beginMessage({vehicle});
     ReloadTexts();
 }
 
 void CDlgSMSAndRegionalSearchVehicles::SetTargetVehicles(const std::vector<VideoRequest>& vehicles)
 {
     isGroup = true;
-    message->SetTargetVehicles(vehicles);
+    beginMessage(vehicles);
     ReloadTexts();
+}
+
+/// What came of the last message says nothing about these vehicles.
+void CDlgSMSAndRegionalSearchVehicles::beginMessage(const std::vector<VideoRequest>& vehicles)
+{
+    if (isVisible())
+        message->forgetResult();
+    message->SetTargetVehicles(vehicles);
 }
 
 void CDlgSMSAndRegionalSearchVehicles::changeGroup(const std::vector<VideoRequest>& vehicles, bool join)
@@ -118,7 +126,7 @@ void CDlgSMSAndRegionalSearchVehicles::showFound(const std::vector<VehicleList::
 {
     found->clear();
     found->AddVehicleRows(vehicles);
-    message->SetTargetVehicles(found->targets());
+    beginMessage(found->targets());
 
     locks->ClearVehicles();
     std::vector<VideoRequest> all;

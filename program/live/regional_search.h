@@ -38,6 +38,7 @@ protected:
     void hideEvent(QHideEvent* event) override;
 
 private:
+    void beginMessage(const std::vector<VideoRequest>& vehicles);
     void showTab(int tab);
 
     CDunmarrowApp& app;

@@ -255,8 +255,8 @@ void CDlgSMS::showResult(const std::vector<VideoRequest>& failed)
     sendButton->setText(LoadText(1052));
     if (!isVisible())
         app.ShowNote(NoteKind::Notice, LoadText(249) + u'\n' + LoadText(failed.empty() ? 1057 : 1056));
-    if (failed.empty())
-        return tell(LoadText(1057), Theme::Look::Status);
+    if (failed.empty()) // in a closed window it would stand beside the next recipients
+        return tell(isVisible() ? LoadText(1057) : QString(), Theme::Look::Status);
     QString list;
     for (size_t i = 0; i < std::min(mostNames, failed.size()); ++i)
         list += failed[i].PUName + u';';

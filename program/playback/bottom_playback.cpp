@@ -6,6 +6,7 @@
 #include <QStackedWidget>
 #include <QTableView>
 
+#include "program/controls/empty_note.h"
 #include "program/controls/png_button.h"
 #include "program/controls/spreadsheet.h"
 #include "program/controls/texts.h"
@@ -79,6 +80,9 @@ CBottomPlayBack::CBottomPlayBack(CDunmarrowApp& app, QStackedWidget* contents)
     connect(alarmList, &QTreeWidget::itemClicked, this,
             [this](const QTreeWidgetItem* row) { emit timeChosen(row->data(0, Qt::UserRole).toDateTime()); });
     connect(lockList, &QTreeWidget::itemDoubleClicked, this, [this] { emit lockDetailWanted(vehicle); });
+    const QString nothing = u"Empty_Search.png"_s;
+    positionNote = new EmptyNote(list, nothing);
+    alarmNote = new EmptyNote(alarmList, nothing);
     ShowTrackTab(false);
     ReloadTexts();
 }
@@ -97,6 +101,8 @@ void CBottomPlayBack::ReloadTexts()
     for (size_t column = 0; column < gps.headings().size(); ++column)
         list->setColumnWidth(int(column), gps.headings()[column].width);
 
+    positionNote->setTexts(LoadText(2170), LoadText(2171));
+    alarmNote->setTexts(LoadText(2172), {});
     alarmList->SetHeadings(LoadText(1765));
     std::ranges::for_each(alarms, [this](const TrackAlarm& alarm) { listAlarm(alarm); });
     lockList->SetHeadings(LoadText(1766));

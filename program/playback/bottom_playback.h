@@ -7,6 +7,7 @@
 #include "support/records/track_frame.h"
 
 class CSortListCtrl;
+class EmptyNote;
 class QTableView;
 
 /// The pane below the playback windows: the time line with a row for each of them and, while a track is
@@ -66,6 +67,8 @@ private:
     QTableView* list;
     CSortListCtrl* alarmList;
     CSortListCtrl* lockList;
+    EmptyNote* positionNote;
+    EmptyNote* alarmNote;
     CPngButton* lineTab;
     CPngButton* curveTab;
     CPngButton* listTab;

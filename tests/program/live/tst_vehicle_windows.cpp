@@ -198,7 +198,7 @@ void VehicleWindowsTest::writesToAGroup()
 void VehicleWindowsTest::endsAMessage()
 {
     Page live;
-    live.platform.reply("PUMessage", {.silent = true});
+    live.platform.reply("PUMessage", {.silent = true}, 1);
     emit live.tree().writeToVehicle(live.vehicle(0));
     auto window = visible<CDlgSMSAndRegionalSearchVehicles>();
     messageText(window)->setPlainText(u"x"_s);
@@ -211,6 +211,11 @@ void VehicleWindowsTest::endsAMessage()
     window->close();
     emit live.tree().writeToVehicle(live.vehicle(1));
     QVERIFY(!Page::shows(window, LoadText(1056)));
+    // Nor when the window stays open for them.
+    Page::press(window, 1052);
+    QTRY_VERIFY(Page::shows(window, LoadText(1057)));
+    emit live.tree().writeToVehicle(live.vehicle(2));
+    QVERIFY(!Page::shows(window, LoadText(1057)));
 }
 
 void VehicleWindowsTest::ticksJoinTheGroup()
