@@ -211,7 +211,7 @@ void SteeringTest::noCameraMovesInTheEnd()
     QSignalSpy out(&client.app, &CDunmarrowApp::signedOut);
     client.app.SignOut();
     QVERIFY(out.wait(5000));
-    QVERIFY(moving().isEmpty());
+    QTRY_VERIFY(moving().isEmpty());
 }
 
 void SteeringTest::signingOutStopsWhatMoves()
