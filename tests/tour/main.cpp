@@ -110,7 +110,8 @@ void visitEverything(Tour& tour, const QStringList& names)
         visit(steeringStops);
         visit(playbackStops);
         visit(mapStoreStops);
-        visit(mapEditStops);
+        if (QGuiApplication::platformName() != "offscreen"_L1) // that has no mouse to move
+            visit(mapEditStops);
         visit(mapStyleStops);
         visit(mapWindowStops);
         visit(libraryStops);
