@@ -273,6 +273,24 @@ void CLayerTreeCtrl::addArranged(const std::vector<ArrangedLayer>& members, QTre
     }
 }
 
+bool CLayerTreeCtrl::SaveMxf(const QString& path, QString* error) const
+{
+    return map.SaveMapFile(path, getArrangement(invisibleRootItem()), error);
+}
+
+std::vector<ArrangedLayer> CLayerTreeCtrl::getArrangement(const QTreeWidgetItem* parent) const
+{
+    std::vector<ArrangedLayer> members;
+    for (int i = 0; i < parent->childCount(); ++i) {
+        const QTreeWidgetItem* item = parent->child(i);
+        if (isGroup(item))
+            members.push_back({.group = item->text(0), .members = getArrangement(item)});
+        else if (CGeoLayer* layer = item->type() == Layer ? GetLayer(item) : nullptr)
+            members.push_back({.layer = layer});
+    }
+    return members;
+}
+
 void CLayerTreeCtrl::AddNewLayer(CGeoLayer& layer)
 {
     // The decoration layer stays the last one.

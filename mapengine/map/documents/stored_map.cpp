@@ -38,8 +38,7 @@ static bool isConnection(const QString& source)
     return source.startsWith("NetData="_L1, Qt::CaseInsensitive);
 }
 
-/// A file named from somewhere, not a whole path, a drive, an address or the like.
-static bool isRelative(const QString& stored)
+bool IsRelative(const QString& stored)
 {
     const qsizetype colon = stored.indexOf(u':');
     return !stored.isEmpty() && stored[0] != u'/' && stored[0] != u'\\' &&
@@ -51,7 +50,7 @@ QString SourceOf(const QString& stored, const QString& folder)
     const QString source = CDataInstanceMgr::GetDataInstanceMgr().GetConnection(stored);
     if (isConnection(source))
         return WithKeptPassword(source);
-    if (source != stored || !isRelative(stored))
+    if (source != stored || !IsRelative(stored))
         return source;
     return folder + QString(stored).replace(u'\\', u'/');
 }

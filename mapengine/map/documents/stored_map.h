@@ -54,5 +54,7 @@ MAP_EXPORT CGeoLayer* AddStoredLayer(StoredLayer stored);
 QString StoredSource(const QString& source, const QString& folder);
 /// What CGeoLayer::Open wants, of such a text.
 QString SourceOf(const QString& stored, const QString& folder);
+/// A file named from somewhere, not a whole path, a drive, an address or the like.
+bool IsRelative(const QString& stored);
 /// The part of a path up to and with its last slash.
 QString FolderOf(const QString& path);
