@@ -268,7 +268,7 @@ void CLayerTreeCtrl::addArranged(const std::vector<ArrangedLayer>& members, QTre
         auto group = new LayerItem(Catalog, member.group, icons.value(GroupImage));
         parent->addChild(group);
         addArranged(member.members, group);
-        group->setCheckState(0, group->childCount() > 0 ? stateBelow(*group) : Qt::Unchecked);
+        group->setCheckState(0, group->childCount() > 0 ? stateBelow(*group) : checkState(member.checked));
         group->setExpanded(true);
     }
 }
@@ -284,7 +284,9 @@ std::vector<ArrangedLayer> CLayerTreeCtrl::getArrangement(const QTreeWidgetItem*
     for (int i = 0; i < parent->childCount(); ++i) {
         const QTreeWidgetItem* item = parent->child(i);
         if (isGroup(item))
-            members.push_back({.group = item->text(0), .members = getArrangement(item)});
+            members.push_back({.group = item->text(0),
+                               .members = getArrangement(item),
+                               .checked = item->checkState(0) != Qt::Unchecked});
         else if (CGeoLayer* layer = item->type() == Layer ? GetLayer(item) : nullptr)
             members.push_back({.layer = layer});
     }

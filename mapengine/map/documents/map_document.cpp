@@ -67,6 +67,7 @@ void readLayers(const XmlElement& group, const QString& folder, CGeoMap& map,
         if (IsSame(element.attribute(u"type"), "Catalog"_L1)) {
             ArrangedLayer& inner = arrangement.emplace_back();
             inner.group = TextOf(&element, "LayerName"_L1);
+            ElementReader(element).Visit("Visible"_L1, inner.checked);
             readLayers(element, folder, map, layers, inner.members);
             continue;
         }
@@ -204,6 +205,9 @@ void writeLayers(const std::vector<ArrangedLayer>& arrangement, const QString& f
         }
         element.setAttribute(u"type"_s, u"Catalog"_s);
         element.add(u"LayerName"_s, one.group);
+        bool checked = one.checked;
+        if (one.members.empty())
+            ElementWriter(element).Visit("Visible"_L1, checked);
         writeLayers(one.members, folder, databases, element);
     }
 }

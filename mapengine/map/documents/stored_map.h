@@ -21,6 +21,7 @@ struct ArrangedLayer
     CGeoLayer* layer = nullptr; ///< null: a group
     QString group{};            ///< its name
     std::vector<ArrangedLayer> members{};
+    bool checked = false; ///< of a group without members, which has nothing else to show
 };
 
 /// What a workspace or document says of a map. Whoever reads one may take a part of it.

@@ -90,7 +90,8 @@ QString describe(const std::vector<ArrangedLayer>& arrangement)
 {
     QStringList all;
     for (const ArrangedLayer& one : arrangement)
-        all << (one.layer ? one.layer->GetLayerName() : one.group + u'(' + describe(one.members) + u')');
+        all << (one.layer ? one.layer->GetLayerName()
+                          : one.group + (one.checked ? u"+("_s : u"("_s) + describe(one.members) + u')');
     return all.join(u", ");
 }
 
@@ -163,10 +164,11 @@ void MapDocumentsTest::tenTimes()
 
     std::vector<ArrangedLayer> all = everyLayer(*map), arrangement;
     arrangement.push_back(all[0]);
-    arrangement.push_back(
-        {.group = u"Übrige <1>"_s,
-         .members = {
-             all[1], {.group = u"内"_s, .members = {all[2], all[3]}}, {.group = u"empty"_s}, all[4]}});
+    arrangement.push_back({.group = u"Übrige <1>"_s,
+                           .members = {all[1],
+                                       {.group = u"内"_s, .members = {all[2], all[3]}},
+                                       {.group = u"empty"_s, .checked = true},
+                                       all[4]}});
     arrangement.insert(arrangement.end(), all.begin() + 5, all.end() - 1);
     const QString order = describe(arrangement);
     const QStringList tiles = describeTiles(*map);

@@ -120,8 +120,7 @@ void MapWorkshopTest::townByMouse()
         pickColor(field<QPushButton>(*dialog, u"Background"), newFill);
         dialog->accept();
     });
-    QTest::mouseDClick(window.tree.viewport(), Qt::LeftButton, {},
-                       window.tree.visualItemRect(item(u"Shops"_s)).center());
+    TreeMouse(window.tree).doubleClick(item(u"Shops"_s));
     QCOMPARE(pixels(shops), 0);
     QVERIFY(pixels(newFill) > 1000);
 
