@@ -29,7 +29,7 @@ public:
         addButton(QStringLiteral("打开 Open"), [this] { openFile(QFileDialog::getOpenFileName(this)); });
         addButton(QStringLiteral("保存 Save"), [this] { saveFile(QFileDialog::getSaveFileName(this)); });
         addButton(QStringLiteral("分组 Group"), [this] { addGroup(); });
-        addButton(QStringLiteral("移除 Remove"), [this] { removeCurrent(); });
+        addButton(QStringLiteral("清除 Clear"), [this] { removeCurrent(); });
         connect(&map, &CMapXWnd::viewChanged, &overview,
                 [this] { overview.SetCurMapBound(map.GetViewBox()); });
         connect(&map, &CMapXWnd::layerOpened, &overview, [this] {
@@ -81,15 +81,16 @@ public:
     CLayerTreeCtrl tree{map};
 
 private:
-    /// Shows the same document, as far as its layers show on that scale.
+    /// Shows the same document.
     class Overview : public CGeoNavMapEx
     {
     public:
         explicit Overview(CGeoMap& main) : CGeoNavMapEx(main), main(main) {}
 
     private:
-        void OnLayerOpen(CGeoLayer&, const QString&) override
+        void OnLayerOpen(CGeoLayer& layer, const QString&) override
         {
+            layer.minLevel = 0; // what the map shows from near on is seen here from afar
             MakeLevelByMapBound();
             SetCurMapBound(main.GetViewBox());
         }

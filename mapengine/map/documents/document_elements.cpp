@@ -139,10 +139,13 @@ void ElementWriter::Visit(QLatin1StringView name, float& value)
     add(name, QString::number(value, 'f', 5));
 }
 
-/// Of the largest ones, which stand for "no data" in grids, every digit counts.
+/// Of the largest ones, which stand for "no data" in grids, every digit counts; of the smallest ones ten
+/// decimals would leave nothing.
 void ElementWriter::Visit(QLatin1StringView name, double& value)
 {
-    add(name, std::abs(value) > 1e40 ? QString::number(value, 'e', 16) : QString::number(value, 'f', 10));
+    const double size = std::abs(value);
+    const bool isUsual = size == 0 || (size >= 1e-6 && size <= 1e40);
+    add(name, isUsual ? QString::number(value, 'f', 10) : QString::number(value, 'e', 16));
 }
 
 void ElementWriter::Visit(QLatin1StringView name, QRgb& color)

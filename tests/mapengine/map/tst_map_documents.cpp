@@ -268,7 +268,8 @@ void MapDocumentsTest::databases()
     known.SetName(fleet, u"Fleet"_s);
     known.SetName(u"NetData=PostGis;Server=127.0.0.1;Port=1;Database=other"_s, u"Other"_s);
     MapOnPaper map({100, 100});
-    for (const QString& source : {fleet, u"fleet"_s, ann, bob, ann})
+    const QString unknown = u"HOST\\EAST:1@town"_s; // until somebody names it
+    for (const QString& source : {fleet, u"fleet"_s, ann, bob, ann, unknown})
         map.GetGeoLayerList()
             ->AddLayer(std::make_unique<CGeoVectLayer>(map, u"x"_s))
             ->Open(source, u"roads"_s);
@@ -286,9 +287,9 @@ void MapDocumentsTest::databases()
     MapOnPaper other({100, 100});
     QVERIFY(other.LoadMapFile(path));
     QStringList sources;
-    for (int i = 0; i < 5; ++i)
+    for (int i = 0; i < 6; ++i)
         sources << other.GetGeoLayerList()->GetLayer(i)->GetDbFileName();
-    QCOMPARE(sources, QStringList({fleet, fleet, ann, bob, ann}));
+    QCOMPARE(sources, QStringList({fleet, fleet, ann, bob, ann, unknown}));
 }
 
 void MapDocumentsTest::strangeTexts()
