@@ -53,6 +53,7 @@ bool CGeoMap::LoadMapFile(const QString& path, QString* error, std::vector<Arran
 /// Adds what a file says to what is there.
 void CGeoMap::takeOver(StoredMap stored)
 {
+    useResolution();
     if (!stored.symbolLibrary.isEmpty())
         SetSymbolLib(stored.symbolLibrary);
     if (!stored.projection.isEmpty())
