@@ -69,6 +69,7 @@ bool CGeoMap::SaveMapFile(const QString& path, const std::vector<ArrangedLayer>&
 /// Adds what a file says to what is there.
 void CGeoMap::takeOver(StoredMap stored)
 {
+    useResolution();
     if (!stored.symbolLibrary.isEmpty())
         SetSymbolLib(stored.symbolLibrary);
     if (!stored.projection.isEmpty())

@@ -33,9 +33,10 @@ QString FolderOf(const QString& path)
     return path.left(path.lastIndexOf(u'/') + 1);
 }
 
+/// To a database, which may want a password. "PG:" is GDAL's own way to one.
 static bool isConnection(const QString& source)
 {
-    return source.startsWith("NetData="_L1, Qt::CaseInsensitive);
+    return source.startsWith("NetData="_L1, Qt::CaseInsensitive) || source.startsWith("PG:"_L1);
 }
 
 bool IsRelative(const QString& stored)
