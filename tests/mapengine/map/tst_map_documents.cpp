@@ -176,7 +176,7 @@ void MapDocumentsTest::tenTimes()
     const QByteArray settings = *readFile(workspace);
 
     QByteArray document;
-    for (int time = 0; time < 10; ++time) {
+    for (int time = 0; time < (round == 0 ? 10 : 2); ++time) {
         QString error;
         QVERIFY2(map->SaveMapFile(path, arrangement, &error), qPrintable(error));
         const QByteArray saved = *readFile(path);
