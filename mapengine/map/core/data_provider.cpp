@@ -34,6 +34,14 @@ CGeoDataSets CGeoDataProvider::InsertRecordWithId(const QString&, const QString&
     return QueryAttribute(sql);
 }
 
+std::vector<int> CGeoDataProvider::RemoveFeatures(const std::vector<int>& ids)
+{
+    std::vector<int> removed;
+    std::copy_if(ids.begin(), ids.end(), std::back_inserter(removed),
+                 [this](int id) { return RemoveFeature(id); });
+    return removed;
+}
+
 bool CGeoDataProvider::BeginEdit()
 {
     editing = editing || BeginTrans();

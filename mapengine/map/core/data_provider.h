@@ -136,6 +136,8 @@ public:
     virtual bool UpdateFeature(const CFeature&) { return false; }
     virtual bool UpdateAttribute(int /*id*/, const std::vector<FieldAttrib>&) { return false; }
     virtual bool RemoveFeature(int id) = 0;
+    /// Returns those that are gone then. GetError says why one of the others was refused.
+    virtual std::vector<int> RemoveFeatures(const std::vector<int>& ids);
     virtual bool RemoveAll() = 0;
 
     /// A row without geometry.

@@ -116,6 +116,44 @@ void CGeoVectLayer::refused(const QString& reason)
     GetGeoMap().OnEditRefused(*this, reason);
 }
 
+std::unique_ptr<CGeoCommand> CGeoVectLayer::DeleteSelected(QString& error)
+{
+    if (!provider)
+        return nullptr;
+    // In parts, as a store has two seconds for each.
+    constexpr size_t most = 500;
+    const std::vector<int> selected(selection.begin(), selection.end());
+    std::map<int, std::unique_ptr<CGeoCommand>> deletions;
+    for (size_t first = 0; first < selected.size() && error.isEmpty(); first += most) {
+        const auto begin = selected.begin() + qsizetype(first);
+        CGeoDataSets rows =
+            provider->GetFeatureById({begin, begin + qsizetype(std::min(most, selected.size() - first))});
+        while (rows.GetNext())
+            deletions.emplace(rows.GetFeatureId(), std::make_unique<CGeoDeleteCommand>(*this, rows));
+        error = rows.GetError();
+    }
+    if (!error.isEmpty()) { // what can't be put back isn't deleted
+        TellError(error);
+        return nullptr;
+    }
+    std::erase_if(selection,
+                  [&](int id) { return !deletions.contains(id); }); // somebody else has deleted them
+
+    std::vector<int> wanted(selection.begin(), selection.end());
+    const std::vector<int> removed = provider->RemoveFeatures(wanted);
+    if (removed.size() < wanted.size()) {
+        error = provider->GetError();
+        TellError(error);
+    }
+    auto step = std::make_unique<CGeoBatchCommand>();
+    for (const int id : removed) {
+        selection.erase(id);
+        GetGeoMap().OnFeatureRemove(id, *this);
+        step->AddCmd(std::move(deletions[id]));
+    }
+    return removed.empty() ? nullptr : std::move(step);
+}
+
 std::vector<std::unique_ptr<CFeature>> CGeoVectLayer::CopySelected() const
 {
     std::vector<std::unique_ptr<CFeature>> copies;

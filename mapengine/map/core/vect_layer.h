@@ -69,6 +69,8 @@ public:
     int GetFeatureAtPoint(const QPoint& pixel) override;
     void SelectFeaturesByArea(const CGeoPolygon& area) override { selectIn(area); }
     std::unique_ptr<CGeoCommand> AddDrawn(std::unique_ptr<CFeature> feature) override;
+    /// How to take it back; null when nothing is deleted. What is refused stays selected, and error says why.
+    std::unique_ptr<CGeoCommand> DeleteSelected(QString& error);
     std::vector<std::unique_ptr<CFeature>> CopySelected() const override;
     void MoveSelected(const PointD& from, const PointD& to, CGeoBatchCommand& step) override;
     std::unique_ptr<CGeoCommand> MoveVertex(int feature, int vertex, const PointD& from,

@@ -88,8 +88,14 @@ private:
 class MAP_EXPORT CGeoDeleteCommand : public CLayerCommand
 {
 public:
-    /// Made before the feature is removed.
+    // Made before the feature is removed: it is fetched, or the current one of the rows.
     CGeoDeleteCommand(CGeoVectLayer& layer, int id) : CLayerCommand(layer), id(id), deleted(fetch(id)) {}
+    CGeoDeleteCommand(CGeoVectLayer& layer, CGeoDataSets& rows)
+        : CLayerCommand(layer),
+          id(rows.GetFeatureId()),
+          deleted{rows.GetCur()->Clone(), rows.GetFeildValues()}
+    {
+    }
     bool Undo() override { return !deleted.feature || insert(deleted); }
     /// Refused also where the feature could not be read, and would be lost.
     bool Redo() override { return tell(deleted.known) && remove(id); }

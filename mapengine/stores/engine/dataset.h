@@ -85,7 +85,8 @@ public:
     virtual void InsertRecord(const std::vector<FieldAttrib>& values) = 0;
     virtual void Update(const CFeature& feature) = 0;
     virtual void UpdateAttribute(int id, const std::vector<FieldAttrib>& values) = 0;
-    virtual void Remove(int id) = 0;
+    /// All of them; throws when one is refused or isn't there.
+    virtual void Remove(const std::vector<int>& ids) = 0;
     virtual void RemoveAll() = 0;
     virtual void Execute(const QString& sql) = 0;
 

@@ -125,7 +125,8 @@ QString StoreProvider::notEditing()
 
 bool StoreProvider::run(StoreThread::Work work)
 {
-    if (thread->Run(std::move(work)))
+    answered = thread->Run(std::move(work));
+    if (answered)
         return true;
     // Nobody waits for it again before it has answered: so it is asked something.
     later([](IDataset&) {}, {});
@@ -373,12 +374,32 @@ bool StoreProvider::UpdateAttribute(int id, const std::vector<FieldAttrib>& valu
     return edit([id, values](IDataset& data) { data.UpdateAttribute(id, values); });
 }
 
-bool StoreProvider::RemoveFeature(int id)
+std::vector<int> StoreProvider::RemoveFeatures(const std::vector<int>& ids)
 {
-    if (!edit([id](IDataset& data) { data.Remove(id); }))
-        return false;
-    --info.count;
-    return true;
+    if (!IsEditing()) {
+        fail(notEditing());
+        return {};
+    }
+    std::vector<int> removed;
+    constexpr size_t most = 500;
+    size_t atOnce = most; // fewer where some are refused
+    for (size_t next = 0; next < ids.size();) {
+        const auto first = ids.begin() + qsizetype(next);
+        const std::vector<int> some(first, first + qsizetype(std::min(atOnce, ids.size() - next)));
+        if (step([some](IDataset& data) { data.Remove(some); })) {
+            removed.insert(removed.end(), some.begin(), some.end());
+            next += some.size();
+            atOnce = std::min(2 * atOnce, most);
+        } else if (!answered) {
+            break;
+        } else if (some.size() > 1) {
+            atOnce = std::max(some.size() / 8, size_t(1));
+        } else {
+            ++next;
+        }
+    }
+    info.count -= int(removed.size());
+    return removed;
 }
 
 bool StoreProvider::RemoveAll()
