@@ -40,7 +40,7 @@ public:
     bool RemoveFeature(int id) override { return !RemoveFeatures({id}).empty(); }
     std::vector<int> RemoveFeatures(const std::vector<int>& ids) override;
     bool RemoveAll() override;
-    CopySource copySource() override;
+    CopySource copySource(const std::optional<QStringList>& fields = {}) override;
     bool InsertRecord(const std::vector<FieldAttrib>& values) override;
     CGeoDataSets InsertRecordWithId(const QString& columns, const QString& sql) override;
     bool ExecSql(const QString& sql) override;
