@@ -36,8 +36,7 @@ struct Relief
 
     GridPart<float> shade(const GridPart<float>& heights, const GeoTransform& transform) const
     {
-        GridPart<float> shades{heights.origin, heights.step, heights.width, heights.height, {}, {}};
-        shades.samples.reserve(heights.samples.size());
+        GridPart<float> shades = heights;
         // Steps along rows and columns, in units of the map: a grid may be turned.
         const auto& g = transform.values;
         const double area = (g[1] * g[5] - g[2] * g[4]) * heights.step;
@@ -49,11 +48,12 @@ struct Relief
                        ? none
                        : heights.samples[size_t(y) * size_t(heights.width) + size_t(x)];
         };
-        for (int y = 0; y < heights.height; ++y) {
-            for (int x = 0; x < heights.width; ++x) {
+        forEachInParallel(heights.height, [&](int y) {
+            float* shade = &shades.samples[size_t(y) * size_t(heights.width)];
+            for (int x = 0; x < heights.width; ++x, ++shade) {
                 const float height = at(x, y);
                 if (!shaded) {
-                    shades.samples.push_back(std::isnan(height) || isHidden(height) ? none : 255);
+                    *shade = std::isnan(height) || isHidden(height) ? none : 255;
                     continue;
                 }
                 const float z[] = {at(x - 1, y - 1), at(x, y - 1),     at(x + 1, y - 1), at(x - 1, y),
@@ -63,14 +63,14 @@ struct Relief
                 const double east = -(right * g[5] - down * g[4]) / area,
                              north = (down * g[1] - right * g[2]) / area;
                 if (std::isnan(east + north + double(height)) || isHidden(height)) {
-                    shades.samples.push_back(float(without));
+                    *shade = float(without);
                     continue;
                 }
                 const double slope = steepness * steepness * (east * east + north * north);
                 const double light = (highSun - lowSun * (north * sunY - east * sunX)) / std::sqrt(1 + slope);
-                shades.samples.push_back(float(light <= 0 ? 1 : 1 + 254 * light));
+                *shade = float(light <= 0 ? 1 : 1 + 254 * light);
             }
-        }
+        });
         return shades;
     }
 
@@ -111,21 +111,14 @@ struct Relief
             for (float& height : heights.samples)
                 height = std::isnan(height) ? noHeight : height;
         }
-        const QRect& window = view.GetWindow();
-        QImage picture(window.size(), QImage::Format_ARGB32_Premultiplied);
-        picture.fill(0);
         if (heights.samples.empty())
-            return picture;
+            return {};
         const GridPart<float> shades = shade(heights, grid.GetGeoTransform());
         const std::vector<QRgb> colors = colorsByHeight();
-        for (int y = window.top(); y <= window.bottom(); ++y) {
-            QRgb* row = reinterpret_cast<QRgb*>(picture.scanLine(y - window.top())) - window.left();
-            view.ForEachInRow(y, [&](int x, const QPointF& place) {
-                if (const double shade = SampleAt(shades, place); !std::isnan(shade))
-                    row[x] = colorOf(shade, colored ? SampleAt(heights, place) : 0, colors);
-            });
-        }
-        return picture;
+        return view.Paint([&](const QPointF& place) {
+            const double shade = SampleAt(shades, place);
+            return std::isnan(shade) ? 0 : colorOf(shade, colored ? SampleAt(heights, place) : 0, colors);
+        });
     }
 };
 

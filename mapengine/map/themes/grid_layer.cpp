@@ -90,7 +90,6 @@ std::unique_ptr<ILayerPass> CGridLayer::Draw(const RectB& /*view*/)
             const GridView view(place, window, transform, grid->GetSize(), mapSystem, gridSystem);
             if (!unwanted && !view.GetWindow().isEmpty() && !view.GetGrid().isEmpty())
                 drawn.picture = make(*grid, view, unwanted, drawn.error);
-            drawn.picture.setOffset(view.GetWindow().topLeft());
             return drawn;
         });
 }

@@ -7,6 +7,7 @@
 #include <gdal_priv.h>
 
 #include "mapengine/stores/ogr/gdal.h"
+#include "support/base/parallel.h"
 
 using namespace Qt::StringLiterals;
 
@@ -54,33 +55,25 @@ struct HeightSum
     float mean() const { return count == 0 ? nothing : float(sum / count); }
 };
 
-/// A part of samples that are at hand, in larger steps.
-template <typename Sum>
-GridPart<typename Sum::Sample> reduce(const GridPart<typename Sum::Sample>& whole, const QRect& part,
-                                      int factor)
+/// Gives the means of squares of a picture, of which at(index) tells the samples. Squares are counted in
+/// columns and rows; those at its end may be incomplete.
+template <typename Sum, typename At>
+void sumUp(const QSize& picture, int side, const QRect& squares, At at, typename Sum::Sample* means,
+           int meansInRow)
 {
-    const int step = whole.step * factor;
-    GridPart<typename Sum::Sample> reduced;
-    const int left = (part.left() - whole.origin.x()) / step, top = (part.top() - whole.origin.y()) / step;
-    const int right = (part.right() - whole.origin.x()) / step,
-              bottom = (part.bottom() - whole.origin.y()) / step;
-    reduced.origin = whole.origin + QPoint(left, top) * step;
-    reduced.step = step;
-    reduced.width = right - left + 1;
-    reduced.height = bottom - top + 1;
-    reduced.error = whole.error;
-    reduced.samples.reserve(size_t(reduced.width) * size_t(reduced.height));
-    for (int y = top; y <= bottom; ++y) {
-        for (int x = left; x <= right; ++x) {
+    forEachInParallel(squares.height(), [&](int line) {
+        typename Sum::Sample* mean = means + size_t(line) * size_t(meansInRow);
+        const int top = (squares.y() + line) * side, bottom = std::min(top + side, picture.height());
+        for (int x = squares.left(); x <= squares.right(); ++x) {
+            const int left = x * side, right = std::min(left + side, picture.width());
             Sum sum;
-            for (int row = y * factor; row < std::min((y + 1) * factor, whole.height); ++row) {
-                for (int column = x * factor; column < std::min((x + 1) * factor, whole.width); ++column)
-                    sum.add(whole.samples[size_t(row) * size_t(whole.width) + size_t(column)]);
+            for (int row = top; row < bottom; ++row) {
+                for (int column = left; column < right; ++column)
+                    sum.add(at(size_t(row) * size_t(picture.width()) + size_t(column)));
             }
-            reduced.samples.push_back(sum.mean());
+            *mean++ = sum.mean();
         }
-    }
-    return reduced;
+    });
 }
 
 class GdalRaster : public CRasterDataProvider
@@ -201,71 +194,62 @@ private:
             noHeight = float(value);
     }
 
-    /// A part in a size, which is smaller only where the file has an overview of it. False when it can't be
-    /// read.
-    bool readPixels(const QRect& part, const QSize& size, std::vector<QRgb>& samples)
+    // Reading a part of the file in a size, which is smaller only where the file has an overview of it. False
+    // when that fails; else sampleAt tells what is there.
+
+    bool readPixels(ColorSum, const QRect& part, const QSize& size)
     {
-        static constexpr int bandsOf[] = {0, 1, 1, 3, 4};
-        const int bands = bandsOf[int(kind)];
-        const size_t count = size_t(size.width()) * size_t(size.height());
-        std::vector<uchar> bytes(count * size_t(bands));
+        const size_t count = size_t(size.width()) * size_t(size.height()) * size_t(bands());
         GDALRasterIOExtraArg how;
         INIT_RASTERIO_EXTRA_ARG(how);
         how.eResampleAlg = kind == Kind::Palette ? GRIORA_NearestNeighbour : GRIORA_Average;
-        const auto readAs = [&](GDALDataType type, auto& values) {
-            constexpr GSpacing bytesEach = sizeof(values[0]);
-            return file->RasterIO(GF_Read, part.x(), part.y(), part.width(), part.height(), values.data(),
-                                  size.width(), size.height(), type, bands, nullptr, bands * bytesEach,
-                                  bands * bytesEach * size.width(), bytesEach, &how) == CE_None;
+        const auto readAs = [&](GDALDataType type, auto& samples) {
+            constexpr GSpacing bytesEach = sizeof(samples[0]);
+            samples.resize(count);
+            return file->RasterIO(GF_Read, part.x(), part.y(), part.width(), part.height(), samples.data(),
+                                  size.width(), size.height(), type, bands(), nullptr, bands() * bytesEach,
+                                  bands() * bytesEach * size.width(), bytesEach, &how) == CE_None;
         };
-        if (bands == 0)
+        if (kind == Kind::None)
             return false;
-        if (spareBits > 0) {
-            std::vector<quint16> wide(bytes.size());
-            if (!readAs(GDT_UInt16, wide))
-                return false;
-            std::ranges::transform(wide, bytes.begin(), [this](quint16 sample) {
-                return uchar(std::min(sample >> spareBits, 255));
-            });
-        } else if (!readAs(GDT_Byte, bytes)) {
-            return false;
-        }
-        samples.resize(count);
-        const uchar* byte = bytes.data();
-        for (QRgb& color : samples) {
-            switch (kind) {
-            case Kind::Palette:
-                color = palette[byte[0]];
-                break;
-            case Kind::Gray:
-                color = qRgb(byte[0], byte[0], byte[0]);
-                break;
-            case Kind::Rgba:
-                color = qPremultiply(qRgba(byte[0], byte[1], byte[2], byte[3]));
-                break;
-            default:
-                color = qRgb(byte[0], byte[1], byte[2]);
-            }
-            byte += bands;
-        }
-        return true;
+        if (spareBits == 0)
+            return readAs(GDT_Byte, bytes);
+        std::vector<quint16> wide;
+        const bool known = readAs(GDT_UInt16, wide);
+        bytes.resize(count);
+        std::ranges::transform(wide, bytes.begin(),
+                               [this](quint16 sample) { return uchar(std::min(sample >> spareBits, 255)); });
+        return known;
     }
-
-    bool readPixels(const QRect& part, const QSize& size, std::vector<float>& samples)
+    QRgb sampleAt(ColorSum, size_t index) const
     {
-        samples.resize(size_t(size.width()) * size_t(size.height()));
+        const uchar* byte = &bytes[index * size_t(bands())];
+        switch (kind) {
+        case Kind::Palette:
+            return palette[byte[0]];
+        case Kind::Gray:
+            return qRgb(byte[0], byte[0], byte[0]);
+        case Kind::Rgba:
+            return qPremultiply(qRgba(byte[0], byte[1], byte[2], byte[3]));
+        default:
+            return qRgb(byte[0], byte[1], byte[2]);
+        }
+    }
+    int bands() const { return kind == Kind::Rgba ? 4 : kind == Kind::Rgb ? 3 : 1; }
+
+    bool readPixels(HeightSum, const QRect& part, const QSize& size)
+    {
+        floats.resize(size_t(size.width()) * size_t(size.height()));
         GDALRasterIOExtraArg how;
         INIT_RASTERIO_EXTRA_ARG(how);
         how.eResampleAlg = GRIORA_Average;
-        if (file->GetRasterBand(heightBand)
-                ->RasterIO(GF_Read, part.x(), part.y(), part.width(), part.height(), samples.data(),
-                           size.width(), size.height(), GDT_Float32, 0, 0, &how) != CE_None)
-            return false;
-        for (float& height : samples) {
-            if (!IsValidValue(height))
-                height = HeightSum::nothing;
-        }
-        return true;
+        return file->GetRasterBand(heightBand)
+                   ->RasterIO(GF_Read, part.x(), part.y(), part.width(), part.height(), floats.data(),
+                              size.width(), size.height(), GDT_Float32, 0, 0, &how) == CE_None;
+    }
+    float sampleAt(HeightSum, size_t index) const
+    {
+        return IsValidValue(floats[index]) ? floats[index] : HeightSum::nothing;
     }
 
     /// Squares of the file, as far as they have been read.
@@ -290,7 +274,7 @@ private:
         if (part.isEmpty() || unwanted)
             return {};
         // What is often shown as a whole is read as a whole once, and kept smaller.
-        constexpr double most = 8e6;
+        constexpr double most = 12e6;
         const int keptStep = int(std::ceil(std::sqrt(double(all.width()) * all.height() / most)));
         if (step < keptStep) {
             auto squares = squaresOf<Sum>(part, step);
@@ -300,7 +284,16 @@ private:
         if (!kept)
             kept = squaresOf<Sum>(all, keptStep);
         readFile<Sum>(*kept, unwanted);
-        return unwanted ? GridPart<typename Sum::Sample>() : reduce<Sum>(*kept, part, step / keptStep);
+        if (unwanted)
+            return {};
+        const int side = step / keptStep;
+        auto squares = squaresOf<Sum>(part, side * keptStep);
+        squares.error = kept->error;
+        const QRect wanted(squares.origin / squares.step, QSize(squares.width, squares.height));
+        sumUp<Sum>(
+            {kept->width, kept->height}, side, wanted, [&kept](size_t index) { return kept->samples[index]; },
+            squares.samples.data(), squares.width);
+        return squares;
     }
 
     /// Of squares at the end of the file, those count of which at least half is there.
@@ -333,6 +326,8 @@ private:
                 readBlock<Sum>(squares, {column, row, std::min(columns, squares.width - column),
                                          std::min(rows, squares.height - row)});
         }
+        bytes = {};
+        floats = {};
     }
 
     template <typename Sum>
@@ -343,19 +338,17 @@ private:
             QRect(squares.origin + block.topLeft() * step, block.size() * step) & QRect({0, 0}, GetSize());
         const bool smaller = step > 1 && file->GetRasterBand(1)->GetOverviewCount() > 0;
         const QSize size = smaller ? block.size() : part.size();
-        GridPart<typename Sum::Sample> pixels{part.topLeft(), 1, size.width(), size.height(), {}, {}};
         CPLErrorReset();
-        if (!readPixels(part, size, pixels.samples)) {
+        if (!readPixels(Sum(), part, size)) {
             squares.error = QString::fromUtf8(CPLGetLastErrorMsg());
             if (squares.error.isEmpty())
                 squares.error = u"it has no colours"_s;
             return;
         }
-        if (!smaller)
-            pixels = reduce<Sum>(pixels, part, step);
-        for (int y = 0; y < block.height(); ++y)
-            std::copy_n(pixels.samples.begin() + qsizetype(y) * block.width(), block.width(),
-                        squares.samples.begin() + qsizetype(block.y() + y) * squares.width + block.x());
+        sumUp<Sum>(
+            size, smaller ? 1 : step, {{0, 0}, block.size()},
+            [this](size_t index) { return sampleAt(Sum(), index); },
+            &squares.samples[size_t(block.y()) * size_t(squares.width) + size_t(block.x())], squares.width);
     }
 
     struct Close
@@ -371,6 +364,9 @@ private:
     std::array<QRgb, 256> palette;
     int heightBand = 1;
     float noHeight = HeightSum::nothing;
+    // What is being read.
+    std::vector<uchar> bytes;
+    std::vector<float> floats;
     std::optional<Squares<QRgb>> colors; ///< all of it, smaller
     std::optional<Squares<float>> heights;
 };

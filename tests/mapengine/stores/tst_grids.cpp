@@ -358,7 +358,7 @@ void GridsTest::gapsAndWater()
         QString text;
         for (const int x : {15, 45, 75}) {
             const QRgb color = picture.pixel(map.PJtoDev(PointD(x, -45)).toPoint());
-            text += color == white ? u'-' : color == 0xff0000ff ? u'b' : color == 0xffb5b5b5 ? u'g' : u'?';
+            text += color == white ? u'-' : color == 0xff0000ff ? u'b' : color == 0xffb5b5b5 ? u'g' : u'x';
         }
         return text;
     };
@@ -367,16 +367,25 @@ void GridsTest::gapsAndWater()
     QCOMPARE(shown(), u"g--"_s);
     relief.enableHillShade = false;
     relief.enableColorRelief = true;
-    QCOMPARE(shown(), u"?--"_s);
+    QCOMPARE(shown(), u"x--"_s);
     relief.enableWaterTran = false;
     relief.enableLandTran = true;
     QCOMPARE(shown(), u"-b-"_s);
-    // A gap can count as a height; not as the one that means a gap.
+    // Only where it is wanted the map below shines through.
     relief.enableLandTran = false;
+    const CColorRelief usual = std::exchange(relief.GetColorRelief(), CColorRelief());
+    for (const double height : {-100, 100})
+        relief.GetColorRelief().AddElement(height, 0x800000ff);
+    QCOMPARE(shown(), u"bb-"_s);
+    relief.enableAlpha = true;
+    QCOMPARE(shown(), u"xx-"_s);
+    relief.enableAlpha = false;
+    relief.GetColorRelief() = usual;
+    // A gap can count as a height; not as the one that means a gap.
     relief.srcNodataValue = -10;
-    QCOMPARE(shown(), u"?bb"_s);
+    QCOMPARE(shown(), u"xbb"_s);
     relief.srcNodataValue = -500;
-    QCOMPARE(shown(), u"?b-"_s);
+    QCOMPARE(shown(), u"xb-"_s);
 }
 
 /// The operator moves on while a large file is read: nothing is lost, and nobody waits for it.

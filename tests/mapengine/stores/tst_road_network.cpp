@@ -150,7 +150,6 @@ void RoadNetworkTest::searches()
     QCOMPARE(idsOf(layer.SearchArcByNode(first)), QList({1, 2}));
     QCOMPARE(idsOf(layer.GetArc(second, first)), QList({2}));
     QVERIFY(!network.add({3, 0}, {5, 5})); // there is one already
-    layer.MakeBound();
     QCOMPARE(layer.GetBound(), RectB(0.1, 0, 5, 5));
 }
 
@@ -262,7 +261,7 @@ void RoadNetworkTest::olmuFiles()
     QVERIFY(QFile::rename(arcs, path(u"old.SSA"_s)) && QFile::rename(nodes, path(u"old_n.ssn"_s)));
     MapOnPaper map({100, 100});
     CQuillonLayer layer(map, u"old"_s);
-    QVERIFY(layer.Open(path(u"old.SSA"_s), {}));
+    QVERIFY(layer.Open(path(u"old.SSA"_s), u"old-roads"_s)); // a name that such files don't have
     QTRY_VERIFY(layer.GetNodeData().GetDataProvider());
     const int node = layer.GetNodeByCoord({1, 2});
     QCOMPARE(idsOf(layer.SearchArcByNode(node)), QList({1}));
