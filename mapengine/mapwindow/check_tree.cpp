@@ -158,6 +158,10 @@ QTreeWidgetItem* CMutiTreeCtrl::takeOut(QTreeWidgetItem* item)
 {
     QTreeWidgetItem* group = item->parent() ? item->parent() : invisibleRootItem();
     group->removeChild(item);
+    if (group->childCount() == 0 && hasCheckBox(group) && group->checkState(0) == Qt::PartiallyChecked) {
+        group->setCheckState(0, Qt::Checked); // there are no parts any more
+        updateAbove(group);
+    }
     for (int i = 0; i < group->childCount(); ++i) {
         if (hasCheckBox(group->child(i))) {
             updateAbove(group->child(i));

@@ -285,9 +285,29 @@ void CLayerTreeCtrl::addArranged(const std::vector<ArrangedLayer>& members, QTre
         auto group = new LayerItem(Catalog, member.group, icons.value(GroupImage));
         parent->addChild(group);
         addArranged(member.members, group);
-        group->setCheckState(0, group->childCount() > 0 ? stateBelow(*group) : Qt::Unchecked);
+        group->setCheckState(0, group->childCount() > 0 ? stateBelow(*group) : checkState(member.checked));
         group->setExpanded(true);
     }
+}
+
+bool CLayerTreeCtrl::SaveMxf(const QString& path, QString* error) const
+{
+    return map.SaveMapFile(path, getArrangement(invisibleRootItem()), error);
+}
+
+std::vector<ArrangedLayer> CLayerTreeCtrl::getArrangement(const QTreeWidgetItem* parent) const
+{
+    std::vector<ArrangedLayer> members;
+    for (int i = 0; i < parent->childCount(); ++i) {
+        const QTreeWidgetItem* item = parent->child(i);
+        if (isGroup(item))
+            members.push_back({.group = item->text(0),
+                               .members = getArrangement(item),
+                               .checked = item->checkState(0) != Qt::Unchecked});
+        else if (CGeoLayer* layer = item->type() == Layer ? GetLayer(item) : nullptr)
+            members.push_back({.layer = layer});
+    }
+    return members;
 }
 
 void CLayerTreeCtrl::AddNewLayer(CGeoLayer& layer)

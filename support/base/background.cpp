@@ -1,10 +1,13 @@
 #include "support/base/background.h"
 
 #include <atomic>
+#include <thread>
 
 #include <QCoreApplication>
 #include <QDeadlineTimer>
 #include <QThreadPool>
+
+#include "support/base/long_wait.h"
 
 namespace {
 QThreadPool& makePool(int threads)
@@ -53,11 +56,25 @@ void runAtOnce(std::function<void()> work)
     urgentPool().start(handedOver(std::move(work)));
 }
 
+LongWait::LongWait()
+{
+    backgroundPool().releaseThread();
+}
+
+LongWait::~LongWait()
+{
+    backgroundPool().reserveThread();
+}
+
 bool waitForBackground(std::chrono::milliseconds longest)
 {
     const QDeadlineTimer deadline(longest);
-    return backgroundPool().waitForDone(int(longest.count())) &&
-           urgentPool().waitForDone(int(deadline.remainingTime()));
+    while (backgroundPool().activeThreadCount() > 0 || urgentPool().activeThreadCount() > 0) {
+        if (deadline.hasExpired())
+            return false;
+        std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    }
+    return true;
 }
 
 void callOnGuiThread(std::function<void()> call)

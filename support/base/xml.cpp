@@ -292,7 +292,7 @@ QByteArray writeXml(const XmlElement& root)
     writer.writeStartDocument();
     write(writer, root);
     writer.writeEndDocument();
-    return document;
+    return document.replace('\r', "&#13;"); // else it would be read as a line feed, or not at all
 }
 
 QByteArray writeXmlMessage(const XmlElement& root)

@@ -253,8 +253,10 @@ bool CQuillonLayer::remove(const std::vector<Arc>& unwanted, std::optional<int> 
 
 std::unique_ptr<ILayerPass> CQuillonLayer::Draw(const RectB& view)
 {
-    return SeriesPass::Of(arcs.visible ? arcs.Draw(view) : nullptr,
-                          nodes.visible ? nodes.Draw(view) : nullptr);
+    const bool crosses = arcs.IsSelfCross() || arcs.IsEatchCross();
+    auto roads = SeriesPass::Of(arcs.visible && crosses ? DrawBound(view) : nullptr,
+                                arcs.visible ? arcs.Draw(view) : nullptr);
+    return SeriesPass::Of(std::move(roads), nodes.visible ? nodes.Draw(view) : nullptr);
 }
 
 std::unique_ptr<ILayerPass> CQuillonLayer::DrawSelect(CGeoRender& render, const RectB& view)

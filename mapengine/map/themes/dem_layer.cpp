@@ -26,10 +26,8 @@ struct Relief
     double azimuth;
     double steepness; ///< what slopes are multiplied by
     double noShade;
-    float noHeight;
-    std::vector<QRgb> colors; ///< of whole heights
-
-    static constexpr int highest = 10000;
+    float noHeight; ///< what gaps count as, if it is a height
+    CColorRelief table;
 
     bool isHidden(float height) const
     {
@@ -76,7 +74,17 @@ struct Relief
         return shades;
     }
 
-    QRgb colorOf(double shade, double height) const
+    /// Of whole heights, from the lowest to the highest that grids have.
+    static constexpr int lowest = -10000, highest = 32767;
+    std::vector<QRgb> colorsByHeight() const
+    {
+        std::vector<QRgb> colors;
+        for (int height = lowest; colored && height <= highest; ++height)
+            colors.push_back(table.GetRGBA(height).value_or(0xff000000));
+        return colors;
+    }
+
+    QRgb colorOf(double shade, double height, const std::vector<QRgb>& colors) const
     {
         const int light = std::clamp(int(std::round(shade)), 0, 255);
         if (light == 0)
@@ -85,21 +93,21 @@ struct Relief
             return qRgb(light, light, light);
         if (std::isnan(height))
             return 0;
-        const int whole = std::clamp(int(height), -highest, highest);
-        const QRgb color = colors[size_t(whole + highest)];
+        const QRgb color = colors[size_t(int(height) - lowest)];
         const auto dimmed = [light](int channel) { return channel * light / 255; };
         const QRgb lit = qRgba(dimmed(qRed(color)), dimmed(qGreen(color)), dimmed(qBlue(color)),
                                translucent ? qAlpha(color) : 255);
         return qPremultiply(lit);
     }
 
-    QImage draw(CRasterDataProvider& grid, const GridView& view, QString& error) const
+    QImage draw(CRasterDataProvider& grid, const GridView& view, const std::atomic<bool>& unwanted,
+                QString& error) const
     {
         const int step = view.GetStep(), around = 2 * step;
         GridPart<float> heights =
-            grid.ReadHeights(view.GetGrid().adjusted(-around, -around, around, around), step);
+            grid.ReadHeights(view.GetGrid().adjusted(-around, -around, around, around), step, unwanted);
         error = heights.error;
-        if (!std::isnan(noHeight)) {
+        if (grid.IsValidValue(noHeight)) {
             for (float& height : heights.samples)
                 height = std::isnan(height) ? noHeight : height;
         }
@@ -109,11 +117,12 @@ struct Relief
         if (heights.samples.empty())
             return picture;
         const GridPart<float> shades = shade(heights, grid.GetGeoTransform());
+        const std::vector<QRgb> colors = colorsByHeight();
         for (int y = window.top(); y <= window.bottom(); ++y) {
             QRgb* row = reinterpret_cast<QRgb*>(picture.scanLine(y - window.top())) - window.left();
             view.ForEachInRow(y, [&](int x, const QPointF& place) {
                 if (const double shade = SampleAt(shades, place); !std::isnan(shade))
-                    row[x] = colorOf(shade, colored ? SampleAt(heights, place) : 0);
+                    row[x] = colorOf(shade, colored ? SampleAt(heights, place) : 0, colors);
             });
         }
         return picture;
@@ -132,15 +141,9 @@ CGeoDemLayer::CGeoDemLayer(CGeoMap& map, const QString& name) : CGridLayer(map, 
 
 CGridLayer::Maker CGeoDemLayer::maker() const
 {
-    Relief relief{enableColorRelief, enableHillShade, enableAlpha, enableWaterTran,
-                  enableLandTran,    waterElevation,  alt,         az,
-                  zf / (8 * scale),  dstNodataValue,  none,        {}};
-    constexpr double lowest = -9999, highest = 32767;
-    if (srcNodataValue > lowest && srcNodataValue < highest)
-        relief.noHeight = float(srcNodataValue);
-    for (int height = -Relief::highest; enableColorRelief && height <= Relief::highest; ++height)
-        relief.colors.push_back(colors.GetRGBA(height).value_or(0xff000000));
-    return [relief = std::move(relief)](CRasterDataProvider& grid, const GridView& view, QString& error) {
-        return relief.draw(grid, view, error);
-    };
+    return [relief = Relief{enableColorRelief, enableHillShade, enableAlpha, enableWaterTran, enableLandTran,
+                            waterElevation, alt, az, zf / (8 * scale), dstNodataValue, float(srcNodataValue),
+                            colors}](CRasterDataProvider& grid, const GridView& view,
+                                     const std::atomic<bool>& unwanted,
+                                     QString& error) { return relief.draw(grid, view, unwanted, error); };
 }

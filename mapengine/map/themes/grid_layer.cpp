@@ -37,12 +37,6 @@ QString definitionOf(const CProjection* system)
 
 } // namespace
 
-CGridLayer::~CGridLayer()
-{
-    if (provider)
-        provider->Abandon();
-}
-
 bool CGridLayer::Open(const QString& source, const QString& dataset)
 {
     opening.cancel();
@@ -72,8 +66,6 @@ bool CGridLayer::Open(const QString& source, const QString& dataset)
 void CGridLayer::setProvider(std::shared_ptr<CRasterDataProvider> opened)
 {
     GetGeoMap().RestartDrawing();
-    if (provider)
-        provider->Abandon();
     provider = std::move(opened);
     system = provider ? CProjection::CreateProjection(provider->GetSpatialRef()) : nullptr;
     MakeBound();
@@ -102,7 +94,7 @@ std::unique_ptr<ILayerPass> CGridLayer::Draw(const RectB& /*view*/)
             Drawn drawn;
             const GridView view(place, window, transform, grid->GetSize(), mapSystem, gridSystem);
             if (!unwanted && !view.GetWindow().isEmpty() && !view.GetGrid().isEmpty())
-                drawn.picture = make(*grid, view, drawn.error);
+                drawn.picture = make(*grid, view, unwanted, drawn.error);
             drawn.picture.setOffset(view.GetWindow().topLeft());
             return drawn;
         });

@@ -34,9 +34,10 @@ QRgb colorAt(const GridPart<QRgb>& part, const QPointF& place)
 
 CGridLayer::Maker CRasterLayer::maker() const
 {
-    return [](CRasterDataProvider& grid, const GridView& view, QString& error) {
+    return [](CRasterDataProvider& grid, const GridView& view, const std::atomic<bool>& unwanted,
+              QString& error) {
         const QRect& window = view.GetWindow();
-        const GridPart<QRgb> part = grid.ReadColors(view.GetGrid(), view.GetStep());
+        const GridPart<QRgb> part = grid.ReadColors(view.GetGrid(), view.GetStep(), unwanted);
         error = part.error;
         QImage picture(window.size(), QImage::Format_ARGB32_Premultiplied);
         picture.fill(0);

@@ -1,5 +1,6 @@
 #include "mapengine/stores/ogr/gdal_raster.h"
 
+#include <bit>
 #include <cmath>
 #include <mutex>
 
@@ -89,6 +90,9 @@ public:
     {
         if (file->GetRasterCount() == 0)
             throw StoreError{u"no picture and no heights"_s};
+        constexpr int longest = 1'000'000'000; // of a damaged file
+        if (std::max(file->GetRasterXSize(), file->GetRasterYSize()) > longest)
+            throw StoreError{u"too large"_s};
         double values[6];
         if (file->GetGeoTransform(values) == CE_None)
             std::copy(values, values + 6, transform.values.begin());
@@ -110,13 +114,18 @@ public:
         return true;
     }
 
-    GridPart<QRgb> ReadColors(const QRect& part, int step) override
+    GridPart<QRgb> ReadColors(const QRect& part, int step, const std::atomic<bool>& unwanted) override
     {
-        return read<ColorSum>(part, step, colors);
+        return read<ColorSum>(part, step, colors, unwanted);
     }
-    GridPart<float> ReadHeights(const QRect& part, int step) override
+    GridPart<float> ReadHeights(const QRect& part, int step, const std::atomic<bool>& unwanted) override
     {
-        return read<HeightSum>(part, step, heights);
+        return read<HeightSum>(part, step, heights, unwanted);
+    }
+    bool IsValidValue(float height) const override
+    {
+        constexpr float lowest = -9999, highest = 32767; // neither is a height
+        return height > lowest && height < highest && height != noHeight;
     }
 
     bool WriteRow(int band, int row, QByteArrayView samples) override
@@ -178,6 +187,12 @@ private:
                          std::max(255 - entry.c3 - entry.c4, 0));
         }
 
+        // Cameras fill 10 to 16 bits of two bytes; of those the highest eight are shown.
+        double range[2] = {0, 255};
+        if (kind != Kind::Palette && first->GetRasterDataType() == GDT_UInt16 &&
+            first->ComputeRasterMinMax(true, range) == CE_None)
+            spareBits = std::max(int(std::bit_width(unsigned(range[1]))) - 8, 0);
+
         // Of several bands the one before the last has the heights.
         heightBand = std::max(bands - 1, 1);
         int has = 0;
@@ -186,8 +201,9 @@ private:
             noHeight = float(value);
     }
 
-    /// Some whole rows, or none when they can't be read. From an overview of the file, if it has one.
-    bool readRows(const QRect& part, const QSize& size, std::vector<QRgb>& row)
+    /// A part in a size, which is smaller only where the file has an overview of it. False when it can't be
+    /// read.
+    bool readPixels(const QRect& part, const QSize& size, std::vector<QRgb>& samples)
     {
         static constexpr int bandsOf[] = {0, 1, 1, 3, 4};
         const int bands = bandsOf[int(kind)];
@@ -196,13 +212,27 @@ private:
         GDALRasterIOExtraArg how;
         INIT_RASTERIO_EXTRA_ARG(how);
         how.eResampleAlg = kind == Kind::Palette ? GRIORA_NearestNeighbour : GRIORA_Average;
-        if (bands == 0 || file->RasterIO(GF_Read, part.x(), part.y(), part.width(), part.height(),
-                                         bytes.data(), size.width(), size.height(), GDT_Byte, bands, nullptr,
-                                         bands, GSpacing(bands) * size.width(), 1, &how) != CE_None)
+        const auto readAs = [&](GDALDataType type, auto& values) {
+            constexpr GSpacing bytesEach = sizeof(values[0]);
+            return file->RasterIO(GF_Read, part.x(), part.y(), part.width(), part.height(), values.data(),
+                                  size.width(), size.height(), type, bands, nullptr, bands * bytesEach,
+                                  bands * bytesEach * size.width(), bytesEach, &how) == CE_None;
+        };
+        if (bands == 0)
             return false;
-        row.resize(count);
+        if (spareBits > 0) {
+            std::vector<quint16> wide(bytes.size());
+            if (!readAs(GDT_UInt16, wide))
+                return false;
+            std::ranges::transform(wide, bytes.begin(), [this](quint16 sample) {
+                return uchar(std::min(sample >> spareBits, 255));
+            });
+        } else if (!readAs(GDT_Byte, bytes)) {
+            return false;
+        }
+        samples.resize(count);
         const uchar* byte = bytes.data();
-        for (QRgb& color : row) {
+        for (QRgb& color : samples) {
             switch (kind) {
             case Kind::Palette:
                 color = palette[byte[0]];
@@ -221,79 +251,111 @@ private:
         return true;
     }
 
-    bool readRows(const QRect& part, const QSize& size, std::vector<float>& row)
+    bool readPixels(const QRect& part, const QSize& size, std::vector<float>& samples)
     {
-        row.resize(size_t(size.width()) * size_t(size.height()));
+        samples.resize(size_t(size.width()) * size_t(size.height()));
         GDALRasterIOExtraArg how;
         INIT_RASTERIO_EXTRA_ARG(how);
         how.eResampleAlg = GRIORA_Average;
         if (file->GetRasterBand(heightBand)
-                ->RasterIO(GF_Read, part.x(), part.y(), part.width(), part.height(), row.data(), size.width(),
-                           size.height(), GDT_Float32, 0, 0, &how) != CE_None)
+                ->RasterIO(GF_Read, part.x(), part.y(), part.width(), part.height(), samples.data(),
+                           size.width(), size.height(), GDT_Float32, 0, 0, &how) != CE_None)
             return false;
-        for (float& height : row) {
-            constexpr float lowest = -9999, highest = 32767; // neither is a height
-            if (!(height > lowest && height < highest) || height == noHeight)
+        for (float& height : samples) {
+            if (!IsValidValue(height))
                 height = HeightSum::nothing;
         }
         return true;
     }
 
+    /// Squares of the file, as far as they have been read.
+    template <typename Sample>
+    struct Squares : GridPart<Sample>
+    {
+        int rowsRead = 0;
+    };
+
     template <typename Sum>
     GridPart<typename Sum::Sample> read(QRect part, int step,
-                                        std::optional<GridPart<typename Sum::Sample>>& kept)
+                                        std::optional<Squares<typename Sum::Sample>>& kept,
+                                        const std::atomic<bool>& unwanted)
     {
-        const std::lock_guard lock(mutex);
         const QRect all({0, 0}, GetSize());
         part &= all;
         step = std::max(step, 1);
-        if (part.isEmpty())
+        // A disk may be slow, or not answer at all: who waits behind another reader leaves when unwanted.
+        std::unique_lock lock(mutex, std::defer_lock);
+        while (!unwanted && !lock.try_lock_for(std::chrono::milliseconds(20))) {
+        }
+        if (part.isEmpty() || unwanted)
             return {};
         // What is often shown as a whole is read as a whole once, and kept smaller.
         constexpr double most = 8e6;
         const int keptStep = int(std::ceil(std::sqrt(double(all.width()) * all.height() / most)));
-        if (step < keptStep)
-            return readFile<Sum>(part, step);
+        if (step < keptStep) {
+            auto squares = squaresOf<Sum>(part, step);
+            readFile<Sum>(squares, unwanted);
+            return squares;
+        }
         if (!kept)
-            kept = readFile<Sum>(all, keptStep);
-        return reduce<Sum>(*kept, part, step / keptStep);
+            kept = squaresOf<Sum>(all, keptStep);
+        readFile<Sum>(*kept, unwanted);
+        return unwanted ? GridPart<typename Sum::Sample>() : reduce<Sum>(*kept, part, step / keptStep);
+    }
+
+    /// Of squares at the end of the file, those count of which at least half is there.
+    template <typename Sum>
+    Squares<typename Sum::Sample> squaresOf(const QRect& part, int step) const
+    {
+        const auto squareAt = [step](int pixel, int size) {
+            return std::min(pixel / step, std::max((size + step / 2) / step, 1) - 1);
+        };
+        const QSize all = GetSize();
+        const int left = squareAt(part.left(), all.width()), right = squareAt(part.right(), all.width());
+        const int top = squareAt(part.top(), all.height()), bottom = squareAt(part.bottom(), all.height());
+        Squares<typename Sum::Sample> squares;
+        squares.origin = QPoint(left, top) * step;
+        squares.step = step;
+        squares.width = right - left + 1;
+        squares.height = bottom - top + 1;
+        squares.samples.assign(size_t(squares.width) * size_t(squares.height), Sum::nothing);
+        return squares;
+    }
+
+    /// Reads on where the last reader stopped.
+    template <typename Sum>
+    void readFile(Squares<typename Sum::Sample>& squares, const std::atomic<bool>& unwanted)
+    {
+        // Enough at a time for several threads to unpack, and never more than fits into memory.
+        const int rows = std::max(512 / squares.step, 1), columns = std::max(65536 / squares.step, 1);
+        for (int& row = squares.rowsRead; row < squares.height && !unwanted; row += rows) {
+            for (int column = 0; column < squares.width; column += columns)
+                readBlock<Sum>(squares, {column, row, std::min(columns, squares.width - column),
+                                         std::min(rows, squares.height - row)});
+        }
     }
 
     template <typename Sum>
-    GridPart<typename Sum::Sample> readFile(const QRect& part, int step)
+    void readBlock(Squares<typename Sum::Sample>& squares, const QRect& block)
     {
-        using Sample = typename Sum::Sample;
-        const int left = part.left() / step, right = part.right() / step;
-        const int top = part.top() / step, bottom = part.bottom() / step;
-        GridPart<Sample> result{QPoint(left, top) * step, step, right - left + 1, bottom - top + 1, {}, {}};
-        result.samples.assign(size_t(result.width) * size_t(result.height), Sum::nothing);
-        const int endX = std::min((right + 1) * step, GetSize().width());
+        const int step = squares.step;
+        const QRect part =
+            QRect(squares.origin + block.topLeft() * step, block.size() * step) & QRect({0, 0}, GetSize());
         const bool smaller = step > 1 && file->GetRasterBand(1)->GetOverviewCount() > 0;
-        const int rows = std::max(512 / step, 1); // enough for several threads to unpack them
-        for (int row = 0; row < result.height && !abandoned; row += rows) {
-            const int y = result.origin.y() + row * step;
-            const int endRow = std::min(row + rows, result.height);
-            const QRect strip(QPoint(result.origin.x(), y),
-                              QPoint(endX, std::min(result.origin.y() + endRow * step, GetSize().height())) -
-                                  QPoint(1, 1));
-            GridPart<Sample> pixels{strip.topLeft(), 1, strip.width(), strip.height(), {}, {}};
-            if (smaller) {
-                pixels.step = step;
-                pixels.width = result.width;
-                pixels.height = endRow - row;
-            }
-            CPLErrorReset();
-            if (!readRows(strip, {pixels.width, pixels.height}, pixels.samples)) {
-                result.error = QString::fromUtf8(CPLGetLastErrorMsg());
-                if (result.error.isEmpty())
-                    result.error = u"it has no colours"_s;
-                continue;
-            }
-            if (pixels.step != step)
-                pixels = reduce<Sum>(pixels, strip, step);
-            std::ranges::copy(pixels.samples, result.samples.begin() + qsizetype(row) * result.width);
+        const QSize size = smaller ? block.size() : part.size();
+        GridPart<typename Sum::Sample> pixels{part.topLeft(), 1, size.width(), size.height(), {}, {}};
+        CPLErrorReset();
+        if (!readPixels(part, size, pixels.samples)) {
+            squares.error = QString::fromUtf8(CPLGetLastErrorMsg());
+            if (squares.error.isEmpty())
+                squares.error = u"it has no colours"_s;
+            return;
         }
-        return result;
+        if (!smaller)
+            pixels = reduce<Sum>(pixels, part, step);
+        for (int y = 0; y < block.height(); ++y)
+            std::copy_n(pixels.samples.begin() + qsizetype(y) * block.width(), block.width(),
+                        squares.samples.begin() + qsizetype(block.y() + y) * squares.width + block.x());
     }
 
     struct Close
@@ -301,15 +363,16 @@ private:
         void operator()(GDALDataset* dataset) const { GDALClose(dataset); }
     };
 
-    std::mutex mutex; ///< GDAL's files know one thread at a time
+    std::timed_mutex mutex; ///< GDAL's files know one thread at a time
     std::unique_ptr<GDALDataset, Close> file;
     QString system;
     Kind kind = Kind::None;
+    int spareBits = 0; ///< the lowest ones of each sample of a colour
     std::array<QRgb, 256> palette;
     int heightBand = 1;
     float noHeight = HeightSum::nothing;
-    std::optional<GridPart<QRgb>> colors; ///< all of it, smaller
-    std::optional<GridPart<float>> heights;
+    std::optional<Squares<QRgb>> colors; ///< all of it, smaller
+    std::optional<Squares<float>> heights;
 };
 
 } // namespace
