@@ -42,6 +42,20 @@ std::vector<int> CGeoDataProvider::RemoveFeatures(const std::vector<int>& ids)
     return removed;
 }
 
+bool CGeoDataProvider::RestoreFeatures(const std::vector<StoredFeature>& features)
+{
+    std::vector<int> restored;
+    for (const StoredFeature& each : features) {
+        const std::unique_ptr<CFeature> copy = each.feature->Clone();
+        if (!InsertElement(*copy, each.values)) {
+            RemoveFeatures(restored);
+            return false;
+        }
+        restored.push_back(copy->GetGraphID());
+    }
+    return true;
+}
+
 bool CGeoDataProvider::BeginEdit()
 {
     editing = editing || BeginTrans();

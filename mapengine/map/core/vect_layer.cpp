@@ -2,6 +2,7 @@
 
 #include <array>
 #include <numbers>
+#include <span>
 
 #include "mapengine/map/core/geo_map.h"
 #include "mapengine/map/core/geo_polygon.h"
@@ -58,12 +59,24 @@ bool CGeoVectLayer::UpdateAttribute(int id, const std::vector<FieldAttrib>& valu
     return provider && provider->UpdateAttribute(id, values);
 }
 
-bool CGeoVectLayer::DeleteFeature(int id)
+std::vector<int> CGeoVectLayer::DeleteFeatures(const std::vector<int>& ids)
 {
-    if (!provider || !provider->RemoveFeature(id))
+    const std::vector<int> removed = provider ? provider->RemoveFeatures(ids) : std::vector<int>();
+    for (const int id : removed) {
+        selection.erase(id);
+        GetGeoMap().OnFeatureRemove(id, *this);
+    }
+    return removed;
+}
+
+bool CGeoVectLayer::RestoreFeatures(const std::vector<StoredFeature>& features)
+{
+    if (!provider || !provider->RestoreFeatures(features))
         return false;
-    selection.erase(id);
-    GetGeoMap().OnFeatureRemove(id, *this);
+    for (const StoredFeature& each : features) {
+        bound.UionBox(each.feature->GetEnvelope());
+        GetGeoMap().OnFeatureAdd(each.feature->GetGraphID(), *this);
+    }
     return true;
 }
 
@@ -123,35 +136,28 @@ std::unique_ptr<CGeoCommand> CGeoVectLayer::DeleteSelected(QString& error)
     // In parts, as a store has two seconds for each.
     constexpr size_t most = 500;
     const std::vector<int> selected(selection.begin(), selection.end());
-    std::map<int, std::unique_ptr<CGeoCommand>> deletions;
-    for (size_t first = 0; first < selected.size() && error.isEmpty(); first += most) {
-        const auto begin = selected.begin() + qsizetype(first);
-        CGeoDataSets rows =
-            provider->GetFeatureById({begin, begin + qsizetype(std::min(most, selected.size() - first))});
-        while (rows.GetNext())
-            deletions.emplace(rows.GetFeatureId(), std::make_unique<CGeoDeleteCommand>(*this, rows));
+    std::map<int, StoredFeature> found;
+    for (size_t next = 0; next < selected.size() && error.isEmpty(); next += most) {
+        const auto part = std::span(selected).subspan(next).first(std::min(most, selected.size() - next));
+        CGeoDataSets rows = provider->GetFeatureById({part.begin(), part.end()});
+        while (const CFeature* feature = rows.GetNext())
+            found[feature->GetGraphID()] = {feature->Clone(), rows.GetFeildValues()};
         error = rows.GetError();
     }
     if (!error.isEmpty()) { // what can't be put back isn't deleted
         TellError(error);
         return nullptr;
     }
-    std::erase_if(selection,
-                  [&](int id) { return !deletions.contains(id); }); // somebody else has deleted them
+    std::erase_if(selection, [&](int id) { return !found.contains(id); }); // somebody else has deleted them
 
-    std::vector<int> wanted(selection.begin(), selection.end());
-    const std::vector<int> removed = provider->RemoveFeatures(wanted);
-    if (removed.size() < wanted.size()) {
+    std::vector<StoredFeature> deleted;
+    for (const int id : DeleteFeatures({selection.begin(), selection.end()}))
+        deleted.push_back(std::move(found[id]));
+    if (!selection.empty()) {
         error = provider->GetError();
         TellError(error);
     }
-    auto step = std::make_unique<CGeoBatchCommand>();
-    for (const int id : removed) {
-        selection.erase(id);
-        GetGeoMap().OnFeatureRemove(id, *this);
-        step->AddCmd(std::move(deletions[id]));
-    }
-    return removed.empty() ? nullptr : std::move(step);
+    return deleted.empty() ? nullptr : std::make_unique<CGeoDeleteManyCommand>(*this, std::move(deleted));
 }
 
 std::vector<std::unique_ptr<CFeature>> CGeoVectLayer::CopySelected() const

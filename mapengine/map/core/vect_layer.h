@@ -37,7 +37,11 @@ public:
     bool AddFeature(CFeature& feature, const std::vector<FieldAttrib>& values = {});
     bool UpdateFeature(const CFeature& feature);
     bool UpdateAttribute(int id, const std::vector<FieldAttrib>& values);
-    bool DeleteFeature(int id);
+    bool DeleteFeature(int id) { return !DeleteFeatures({id}).empty(); }
+    /// Returns those that are gone then.
+    std::vector<int> DeleteFeatures(const std::vector<int>& ids);
+    /// Puts deleted ones back, all or none.
+    bool RestoreFeatures(const std::vector<StoredFeature>& features);
 
     // The attributes that its features have.
     CGeoFeildList GetFeildList() const { return provider ? provider->GetFeildList() : CGeoFeildList(); }

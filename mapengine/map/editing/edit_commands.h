@@ -63,12 +63,11 @@ protected:
     /// Passes on whether a write was done, and tells why not.
     bool tell(bool done) const;
     bool execute(const QString& sql);
+    bool isGone(int id) const;
 
     CGeoVectLayer& layer;
 
 private:
-    bool isGone(int id) const;
-
     std::weak_ptr<const void> layerHistory;
     std::weak_ptr<const void> storeHistory;
 };
@@ -88,14 +87,8 @@ private:
 class MAP_EXPORT CGeoDeleteCommand : public CLayerCommand
 {
 public:
-    // Made before the feature is removed: it is fetched, or the current one of the rows.
+    /// Made before the feature is removed.
     CGeoDeleteCommand(CGeoVectLayer& layer, int id) : CLayerCommand(layer), id(id), deleted(fetch(id)) {}
-    CGeoDeleteCommand(CGeoVectLayer& layer, CGeoDataSets& rows)
-        : CLayerCommand(layer),
-          id(rows.GetFeatureId()),
-          deleted{rows.GetCur()->Clone(), rows.GetFeildValues()}
-    {
-    }
     bool Undo() override { return !deleted.feature || insert(deleted); }
     /// Refused also where the feature could not be read, and would be lost.
     bool Redo() override { return tell(deleted.known) && remove(id); }
@@ -103,6 +96,21 @@ public:
 private:
     int id;
     Stored deleted;
+};
+
+/// Many features were deleted at once.
+class MAP_EXPORT CGeoDeleteManyCommand : public CLayerCommand
+{
+public:
+    CGeoDeleteManyCommand(CGeoVectLayer& layer, std::vector<StoredFeature> deleted)
+        : CLayerCommand(layer), deleted(std::move(deleted))
+    {
+    }
+    bool Undo() override { return tell(layer.RestoreFeatures(deleted)); }
+    bool Redo() override;
+
+private:
+    std::vector<StoredFeature> deleted;
 };
 
 /// Shape, texts and styles of a feature have changed.

@@ -1,6 +1,7 @@
 #include "mapengine/stores/engine/store_provider.h"
 
 #include <future>
+#include <span>
 
 #include "mapengine/map/core/log_center.h"
 #include "mapengine/stores/engine/store_cursor.h"
@@ -59,7 +60,7 @@ private:
         bool atOnce = false;
         if (!open || (step([&] { atOnce = dataset->InsertMany(some); }).isEmpty() && atOnce))
             return;
-        for (const NewFeature& each : some) {
+        for (const StoredFeature& each : some) {
             if (const QString why = step([&] { dataset->Insert(*each.feature, each.values); });
                 !why.isEmpty())
                 Refuse(why);
@@ -83,7 +84,7 @@ private:
     }
 
     std::shared_ptr<IDataset> dataset;
-    std::vector<NewFeature> features;
+    std::vector<StoredFeature> features;
     bool open = false;
     QString lost; ///< why nothing more can be written
 };
@@ -400,6 +401,33 @@ std::vector<int> StoreProvider::RemoveFeatures(const std::vector<int>& ids)
     }
     info.count -= int(removed.size());
     return removed;
+}
+
+bool StoreProvider::RestoreFeatures(const std::vector<StoredFeature>& features)
+{
+    constexpr size_t most = 200;
+    std::vector<int> restored;
+    while (restored.size() < features.size()) {
+        const auto part = std::span(features)
+                              .subspan(restored.size())
+                              .first(std::min(most, features.size() - restored.size()));
+        const bool done = edit([some = std::vector(part.begin(), part.end())](IDataset& data) {
+            if (data.InsertMany(some))
+                return;
+            for (const StoredFeature& each : some)
+                data.Insert(*each.feature, each.values);
+        });
+        if (!done) {
+            RemoveFeatures(restored);
+            return false;
+        }
+        for (const StoredFeature& each : part) {
+            restored.push_back(each.feature->GetGraphID());
+            info.bound.UionBox(each.feature->GetEnvelope());
+        }
+        info.count += int(part.size());
+    }
+    return true;
 }
 
 bool StoreProvider::RemoveAll()

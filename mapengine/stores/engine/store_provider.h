@@ -39,6 +39,7 @@ public:
     bool UpdateAttribute(int id, const std::vector<FieldAttrib>& values) override;
     bool RemoveFeature(int id) override { return !RemoveFeatures({id}).empty(); }
     std::vector<int> RemoveFeatures(const std::vector<int>& ids) override;
+    bool RestoreFeatures(const std::vector<StoredFeature>& features) override;
     bool RemoveAll() override;
     CopySource copySource(const std::optional<QStringList>& fields = {}) override;
     bool InsertRecord(const std::vector<FieldAttrib>& values) override;

@@ -467,15 +467,19 @@ int SqlDataset::Insert(const CFeature& feature, const std::vector<FieldAttrib>& 
     });
 }
 
-bool SqlDataset::InsertMany(const std::vector<NewFeature>& features)
+bool SqlDataset::InsertMany(const std::vector<StoredFeature>& features)
 {
     return use([&](ISqlConnection& connection) {
         QStringList columns;
         std::vector<std::vector<QVariant>> rows;
-        for (const NewFeature& each : features) {
+        for (const StoredFeature& each : features) {
             Assignment all;
             assign(all, *each.feature);
             assign(all, each.values);
+            if (each.feature->GetGraphID() != -1) {
+                all.columns << Quoted(table.gid);
+                all.values.push_back(qint64(each.feature->GetGraphID()));
+            }
             columns = all.columns;
             rows.push_back(std::move(all.values));
         }

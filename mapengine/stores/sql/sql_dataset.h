@@ -64,7 +64,7 @@ public:
     void EndStep(bool keep) override { database->EndStep(this, keep); }
 
     int Insert(const CFeature& feature, const std::vector<FieldAttrib>& values) override;
-    bool InsertMany(const std::vector<NewFeature>& features) override;
+    bool InsertMany(const std::vector<StoredFeature>& features) override;
     void InsertRecord(const std::vector<FieldAttrib>& values) override;
     void Update(const CFeature& feature) override;
     void UpdateAttribute(int id, const std::vector<FieldAttrib>& values) override;
