@@ -6,8 +6,9 @@
 struct StoreError
 {
     QString text;
-    bool lost = false;  ///< the connection is gone
-    bool later = false; ///< it was cancelled, or the store was busy: once more, and it may be done
+    bool lost = false;    ///< the connection is gone
+    bool later = false;   ///< the store was busy: once more, and it may be done
+    bool stopped = false; ///< it was cancelled; perhaps another one was meant
 };
 
 /// What a dataset is.
