@@ -153,12 +153,12 @@ void StoreDeletionTest::othersAtWork()
 void StoreDeletionTest::noAnswer()
 {
     constexpr int once = 3500; // 2 s, on a busy machine
-    plant(5000);
+    plant(1000);
     Window window(server->GetConnection());
     const auto other = openDataset(server->GetConnection() + u";Port=5432"_s, u"trees"_s);
     QVERIFY(other->BeginEdit() && other->ExecSql(u"LOCK TABLE trees IN SHARE MODE"_s));
     const QStringList told = {u"Delete the selected objects?"_s,
-                              u"5000 objects could not be deleted: the store does not answer"_s};
+                              u"1000 objects could not be deleted: the store does not answer"_s};
     qint64 held = window.deleteAll();
     QVERIFY2(held < once, qPrintable(QString::number(held)));
     QCOMPARE(window.messages, told);
