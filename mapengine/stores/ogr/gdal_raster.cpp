@@ -274,7 +274,7 @@ private:
         if (part.isEmpty() || unwanted)
             return {};
         // What is often shown as a whole is read as a whole once, and kept smaller.
-        constexpr double most = 12e6;
+        constexpr double most = 8e6;
         const int keptStep = int(std::ceil(std::sqrt(double(all.width()) * all.height() / most)));
         if (step < keptStep) {
             auto squares = squaresOf<Sum>(part, step);
