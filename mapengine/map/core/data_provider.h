@@ -148,8 +148,8 @@ public:
     /// the attributes that both have, while both can be used. Progress hears a percentage. One at a time.
     void Import(CGeoDataProvider& source, std::function<void(int)> progress,
                 std::function<void(const ImportResult&)> done);
-    /// All features, for another thread; empty for stores that cannot.
-    virtual CopySource copySource() { return {}; }
+    /// All features, with all attributes or some, for another thread; empty for stores that cannot.
+    virtual CopySource copySource(const std::optional<QStringList>& /*fields*/ = {}) { return {}; }
 
     // Indexes.
 

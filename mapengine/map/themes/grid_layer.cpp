@@ -30,11 +30,6 @@ private:
     const CGeoLayer& layer;
 };
 
-QString definitionOf(const CProjection* system)
-{
-    return system ? system->GetDefinition() : QString();
-}
-
 } // namespace
 
 bool CGridLayer::Open(const QString& source, const QString& dataset)
@@ -89,8 +84,8 @@ std::unique_ptr<ILayerPass> CGridLayer::Draw(const RectB& /*view*/)
     const CGeoMap& map = GetGeoMap();
     return std::make_unique<GridPass>(
         *this, [grid = provider, transform = provider->GetGeoTransform(), place = map.GetPlace(),
-                window = map.GetClientBound().size(), mapSystem = definitionOf(map.GetSpatialRef()),
-                gridSystem = definitionOf(system.get()), make = maker()](const std::atomic<bool>& unwanted) {
+                window = map.GetClientBound().size(), mapSystem = DefinitionOf(map.GetSpatialRef()),
+                gridSystem = DefinitionOf(system.get()), make = maker()](const std::atomic<bool>& unwanted) {
             Drawn drawn;
             const GridView view(place, window, transform, grid->GetSize(), mapSystem, gridSystem);
             if (!unwanted && !view.GetWindow().isEmpty() && !view.GetGrid().isEmpty())

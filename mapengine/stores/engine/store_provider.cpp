@@ -438,13 +438,15 @@ void StoreProvider::BuildFullTextIndex(const QString& field, StoreAnswer done)
           std::move(done));
 }
 
-CopySource StoreProvider::copySource()
+CopySource StoreProvider::copySource(const std::optional<QStringList>& fields)
 {
-    return [dataset = dataset](QString& failure) {
+    StoreCursor::Request request;
+    request.query.fields = fields;
+    return [dataset = dataset, request](QString& failure) {
         try {
             const auto own = dataset->OpenAgain();
             auto ownThread = std::make_shared<StoreThread>([own] { own->Cancel(); });
-            return CGeoDataSets(std::make_unique<StoreCursor>(ownThread, own, StoreCursor::Request{}, true));
+            return CGeoDataSets(std::make_unique<StoreCursor>(ownThread, own, request, true));
         } catch (const StoreError& error) {
             failure = error.text;
             return CGeoDataSets();

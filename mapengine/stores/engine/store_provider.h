@@ -39,7 +39,7 @@ public:
     bool UpdateAttribute(int id, const std::vector<FieldAttrib>& values) override;
     bool RemoveFeature(int id) override;
     bool RemoveAll() override;
-    CopySource copySource() override;
+    CopySource copySource(const std::optional<QStringList>& fields = {}) override;
     bool InsertRecord(const std::vector<FieldAttrib>& values) override;
     CGeoDataSets InsertRecordWithId(const QString& columns, const QString& sql) override;
     bool ExecSql(const QString& sql) override;
