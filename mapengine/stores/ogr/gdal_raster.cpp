@@ -274,7 +274,7 @@ private:
         if (part.isEmpty() || unwanted)
             return {};
         // What is often shown as a whole is read as a whole once, and kept smaller.
-        constexpr double most = 12e6;
+        constexpr double most = 8e6;
         const int keptStep = int(std::ceil(std::sqrt(double(all.width()) * all.height() / most)));
         if (step < keptStep) {
             auto squares = squaresOf<Sum>(part, step);
@@ -340,6 +340,17 @@ private:
         const QSize size = smaller ? block.size() : part.size();
         CPLErrorReset();
         if (!readPixels(Sum(), part, size)) {
+            // Somewhere the file is damaged: the rest of the block is shown.
+            constexpr int smallest = 256;
+            const QSize half(block.width() / 2, block.height() / 2);
+            if (part.width() > smallest && half.width() > 0) {
+                readBlock<Sum>(squares, block.adjusted(0, 0, -half.width(), 0));
+                return readBlock<Sum>(squares, block.adjusted(block.width() - half.width(), 0, 0, 0));
+            }
+            if (part.height() > smallest && half.height() > 0) {
+                readBlock<Sum>(squares, block.adjusted(0, 0, 0, -half.height()));
+                return readBlock<Sum>(squares, block.adjusted(0, block.height() - half.height(), 0, 0));
+            }
             squares.error = QString::fromUtf8(CPLGetLastErrorMsg());
             if (squares.error.isEmpty())
                 squares.error = u"it has no colours"_s;

@@ -1,6 +1,7 @@
 // Photos and reliefs lie on the map where their files say, at every level.
 
 #include <future>
+#include <random>
 
 #include <gdal_priv.h>
 
@@ -87,6 +88,7 @@ private slots:
     void readsOn();
     void colorFiles();
     void nothingToShow();
+    void damagedFiles();
 
 private:
     /// A file of one band of heights.
@@ -451,6 +453,50 @@ void GridsTest::nothingToShow()
         QVERIFY(!map.answer->isEmpty());
         QCOMPARE(map.Redraw().pixel(5, 5), white);
     }
+}
+
+/// Whatever is wrong in a file, what can be read is shown, and it is told that the rest is missing.
+void GridsTest::damagedFiles()
+{
+    GDALAllRegister();
+    constexpr int side = 600;
+    const char* const options[] = {"COMPRESS=DEFLATE", "TILED=YES", "BLOCKXSIZE=64", "BLOCKYSIZE=64",
+                                   nullptr};
+    const QString whole = path(u"whole.tif"_s), damaged = path(u"damaged.tif"_s);
+    GDALDataset* file = GetGDALDriverManager()->GetDriverByName("GTiff")->Create(whole.toUtf8().data(), side,
+                                                                                 side, 1, GDT_Byte, options);
+    std::vector<uchar> pixels(side * side);
+    std::mt19937 random(22);
+    std::ranges::generate(pixels, [&random] { return uchar(random()); });
+    QCOMPARE(file->GetRasterBand(1)->RasterIO(GF_Write, 0, 0, side, side, pixels.data(), side, side, GDT_Byte,
+                                              0, 0, nullptr),
+             CE_None);
+    GDALClose(file);
+    const QByteArray bytes = readFile(whole).value_or(QByteArray());
+    int opened = 0, incomplete = 0;
+    for (int i = 0; i < 30; ++i) {
+        QByteArray altered = bytes;
+        const size_t header = 1200, reach = i % 2 ? header : size_t(bytes.size());
+        for (int k = 0; k < 3; ++k)
+            altered[qsizetype(random() % reach)] = char(random());
+        if (i % 3 == 0)
+            altered.truncate(qsizetype(random() % size_t(bytes.size())));
+        QVERIFY(writeFile(damaged, altered));
+        QString error;
+        const auto grid = CRasterDataProvider::Open(damaged, error);
+        QCOMPARE(error.isEmpty(), grid != nullptr);
+        if (!grid)
+            continue;
+        ++opened;
+        for (const int step : {1, 7}) {
+            const GridPart<QRgb> part = grid->ReadColors({0, 0, side, side}, step, false);
+            const auto missing = std::ranges::count(part.samples, 0U);
+            QVERIFY(missing == 0 || !part.error.isEmpty());
+            incomplete += missing > 0 && missing < qsizetype(part.samples.size());
+            grid->ReadHeights({0, 0, side, side}, step, false);
+        }
+    }
+    QVERIFY(opened > 10 && incomplete > 5);
 }
 
 QTEST_MAIN(GridsTest)
