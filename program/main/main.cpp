@@ -1,3 +1,5 @@
+#include <cstdlib>
+
 #include <QApplication>
 
 #include "program/controls/desktop.h"
@@ -7,7 +9,7 @@
 #include "program/shell/window_sequence.h"
 #include "support/player/vxplay.h"
 
-int main(int argc, char* argv[])
+static int run(int argc, char* argv[])
 {
     QApplication application(argc, argv);
     InstallCrashRecord();
@@ -23,4 +25,10 @@ int main(int argc, char* argv[])
     QObject::connect(&windows, &WindowSequence::ended, &application, [] { QApplication::exit(); });
     QObject::connect(&instance, &SingleInstance::startedAgain, &windows, &WindowSequence::raise);
     return QApplication::exec();
+}
+
+int main(int argc, char* argv[])
+{
+    // Threads that still wait for a server that never answers must not see the program's constants go.
+    std::quick_exit(run(argc, argv));
 }
