@@ -238,6 +238,13 @@ void RendererTest::strangePlaces()
     render->Clear();
     render->FillPolygon(red, QPolygonF{{-1e9, -1e9}, {1e9, -1e9}, {1e9, 1e9}, {-1e9, 1e9}});
     QCOMPARE(inked(*render), QRect(0, 0, 40, 40));
+
+    // A corner that lies nowhere is left out, and no line comes from the shape before.
+    render->FillRect(red, {30, 30, 5, 5});
+    render->GetImage();
+    render->Clear();
+    render->FillPolygon(red, QPolygonF{{infinite, 0}, {0, 0}, {10, 0}, {10, 10}, {0, 10}});
+    QCOMPARE(inked(*render), QRect(0, 0, 10, 10));
 }
 
 void RendererTest::images()
