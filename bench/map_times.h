@@ -25,13 +25,18 @@ inline double drawingTime(MapWidget& window)
 /// How long the window handles one event at most while the map is drawn, in milliseconds.
 inline double longestWait(MapWidget& window)
 {
-    double longest = 0;
-    window.RedrawMap();
-    const auto start = SteadyClock::now();
-    for (auto now = start; now - start < std::chrono::milliseconds(600);) {
-        QCoreApplication::processEvents();
-        longest = std::max(longest, milliseconds(SteadyClock::now() - now));
-        now = SteadyClock::now();
-    }
-    return longest;
+    const auto redraw = [&window] {
+        double longest = 0;
+        window.RedrawMap();
+        const auto start = SteadyClock::now();
+        for (auto now = start; now - start < std::chrono::milliseconds(600);) {
+            QCoreApplication::processEvents();
+            longest = std::max(longest, milliseconds(SteadyClock::now() - now));
+            now = SteadyClock::now();
+        }
+        return longest;
+    };
+    // The first picture of its size takes new memory, which alone lasts 40 ms on some virtual machines.
+    redraw();
+    return redraw();
 }

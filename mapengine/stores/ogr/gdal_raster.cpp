@@ -7,6 +7,7 @@
 #include <gdal_priv.h>
 
 #include "mapengine/stores/ogr/gdal.h"
+#include "support/base/long_wait.h"
 #include "support/base/parallel.h"
 
 using namespace Qt::StringLiterals;
@@ -267,7 +268,8 @@ private:
         const QRect all({0, 0}, GetSize());
         part &= all;
         step = std::max(step, 1);
-        // A disk may be slow, or not answer at all: who waits behind another reader leaves when unwanted.
+        // A drive may be slow, or not answer at all: who waits behind another reader leaves when unwanted.
+        const LongWait wait;
         std::unique_lock lock(mutex, std::defer_lock);
         while (!unwanted && !lock.try_lock_for(std::chrono::milliseconds(20))) {
         }
