@@ -7,6 +7,7 @@
 #include "mapengine/map/tiles/tile_layer.h"
 #include "mapengine/map/tiles/wms_tile_provider.h"
 #include "mapengine/mapwindow/map_button.h"
+#include "mapengine/mapwindow/map_text.h"
 #include "mapengine/mapwindow/map_x_wnd.h"
 #include "mapengine/mapwindow/style_sample.h"
 #include "support/base/xml.h"
@@ -320,12 +321,15 @@ void CLayerTreeCtrl::AddNewLayer(CGeoLayer& layer)
 
 void CLayerTreeCtrl::addLayer(CGeoLayer& layer, QTreeWidgetItem* parent, int index)
 {
-    const bool wanted = layer.GetLayerID() == CGeoLayerList::decorationId ? decorationLayer
-                        : layer.GetLayerType() == LayerType::Tile         ? tileLayers
-                                                                          : true;
+    const bool isDecoration = layer.GetLayerID() == CGeoLayerList::decorationId;
+    const bool wanted = isDecoration                              ? decorationLayer
+                        : layer.GetLayerType() == LayerType::Tile ? tileLayers
+                                                                  : true;
     if (!wanted)
         return;
-    auto item = new LayerItem(Layer, layer.GetLayerName(), icons.value(imageOf(layer)));
+    const QString title = isDecoration ? MapText(114) : QString(); // its name is Chinese everywhere
+    auto item =
+        new LayerItem(Layer, title.isEmpty() ? layer.GetLayerName() : title, icons.value(imageOf(layer)));
     item->layerId = layer.GetLayerID();
     item->setCheckState(0, addParts(*item, layer));
     parent->insertChild(index, item);
