@@ -38,7 +38,8 @@ private:
     QString reason;
 };
 
-/// Gives the features of a store to another thread; it may take its time to open them there.
+/// Gives the features of a store to another thread, once, from the first to the last; it may take its time
+/// to open them there.
 using CopySource = std::function<CGeoDataSets(QString& error)>;
 struct CopyTarget
 {
