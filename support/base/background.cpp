@@ -6,6 +6,8 @@
 #include <QDeadlineTimer>
 #include <QThreadPool>
 
+#include "support/base/long_wait.h"
+
 namespace {
 QThreadPool& makePool(int threads)
 {
@@ -53,11 +55,24 @@ void runAtOnce(std::function<void()> work)
     urgentPool().start(handedOver(std::move(work)));
 }
 
+LongWait::LongWait()
+{
+    backgroundPool().releaseThread();
+}
+
+LongWait::~LongWait()
+{
+    backgroundPool().reserveThread();
+}
+
 bool waitForBackground(std::chrono::milliseconds longest)
 {
     const QDeadlineTimer deadline(longest);
-    return backgroundPool().waitForDone(int(longest.count())) &&
-           urgentPool().waitForDone(int(deadline.remainingTime()));
+    if (backgroundPool().waitForDone(int(longest.count())) &&
+        urgentPool().waitForDone(int(deadline.remainingTime())))
+        return true;
+    // Threads in a LongWait don't count.
+    return backgroundPool().activeThreadCount() <= 0 && urgentPool().activeThreadCount() <= 0;
 }
 
 void callOnGuiThread(std::function<void()> call)

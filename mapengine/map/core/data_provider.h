@@ -12,6 +12,13 @@ class CProjection;
 /// the call returns. Nobody is told any more when the dataset has been closed.
 using StoreAnswer = std::function<void(const QString& error)>;
 
+/// A feature with its attributes, or some of them.
+struct StoredFeature
+{
+    std::shared_ptr<const CFeature> feature;
+    std::vector<FieldAttrib> values;
+};
+
 /// Where a copy puts its features, on a thread of its own.
 class IFeatureWriter
 {
@@ -38,8 +45,7 @@ private:
     QString reason;
 };
 
-/// Gives the features of a store to another thread, once, from the first to the last; it may take its time
-/// to open them there.
+/// Gives the features of a store to another thread, once; it may take its time to open them there.
 using CopySource = std::function<CGeoDataSets(QString& error)>;
 struct CopyTarget
 {
@@ -137,6 +143,10 @@ public:
     virtual bool UpdateFeature(const CFeature&) { return false; }
     virtual bool UpdateAttribute(int /*id*/, const std::vector<FieldAttrib>&) { return false; }
     virtual bool RemoveFeature(int id) = 0;
+    /// Returns those that are gone then. GetError says why one of the others was refused.
+    virtual std::vector<int> RemoveFeatures(const std::vector<int>& ids);
+    /// Puts them back under their ids, all or none.
+    virtual bool RestoreFeatures(const std::vector<StoredFeature>& features);
     virtual bool RemoveAll() = 0;
 
     /// A row without geometry.

@@ -32,12 +32,6 @@ private:
 
 } // namespace
 
-CGridLayer::~CGridLayer()
-{
-    if (provider)
-        provider->Abandon();
-}
-
 bool CGridLayer::Open(const QString& source, const QString& dataset)
 {
     opening.cancel();
@@ -67,8 +61,6 @@ bool CGridLayer::Open(const QString& source, const QString& dataset)
 void CGridLayer::setProvider(std::shared_ptr<CRasterDataProvider> opened)
 {
     GetGeoMap().RestartDrawing();
-    if (provider)
-        provider->Abandon();
     provider = std::move(opened);
     system = provider ? CProjection::CreateProjection(provider->GetSpatialRef()) : nullptr;
     MakeBound();
@@ -97,8 +89,7 @@ std::unique_ptr<ILayerPass> CGridLayer::Draw(const RectB& /*view*/)
             Drawn drawn;
             const GridView view(place, window, transform, grid->GetSize(), mapSystem, gridSystem);
             if (!unwanted && !view.GetWindow().isEmpty() && !view.GetGrid().isEmpty())
-                drawn.picture = make(*grid, view, drawn.error);
-            drawn.picture.setOffset(view.GetWindow().topLeft());
+                drawn.picture = make(*grid, view, unwanted, drawn.error);
             return drawn;
         });
 }
