@@ -45,7 +45,7 @@ private:
     QString reason;
 };
 
-/// Gives the features of a store to another thread; it may take its time to open them there.
+/// Gives the features of a store to another thread, once; it may take its time to open them there.
 using CopySource = std::function<CGeoDataSets(QString& error)>;
 struct CopyTarget
 {

@@ -14,7 +14,7 @@ static constexpr size_t mostKept = 200000;
 class StoreCursor::Results : public IRowSink
 {
 public:
-    Results(const Request& request, StoreThread::Task* task = nullptr) : task(task)
+    explicit Results(const Request& request)
     {
         if (request.shape)
             filter.emplace(*request.shape, request.relation);
@@ -53,7 +53,7 @@ public:
         begun = done = true;
         changed.notify_all();
     }
-    bool IsEmpty() const { return found.empty() && rows.empty(); }
+    bool IsEmpty() const { return found.empty() && !published; }
     /// Takes the rows of a finished search that lie in a box.
     void TakeOver(std::shared_ptr<const Results> source, const RectB& box)
     {
@@ -68,13 +68,14 @@ public:
         changed.notify_all();
     }
 
-    StoreThread::Task* task;
+    StoreThread::Task* task = nullptr;
 
     // On any thread, under the lock
 
     std::mutex mutex;
     std::condition_variable changed;
-    std::vector<const FoundRow*> rows; ///< found so far
+    std::vector<const FoundRow*> rows;         ///< found so far; of a copy, those that nobody has taken yet
+    std::deque<std::vector<FoundRow>> batches; ///< the rows themselves
     CGeoFeildList fields;
     QString error;
     bool begun = false;
@@ -85,6 +86,7 @@ private:
     {
         if (found.empty())
             return;
+        published = true;
         const std::lock_guard lock(mutex);
         batches.push_back(std::exchange(found, {}));
         for (const FoundRow& row : batches.back())
@@ -103,9 +105,9 @@ private:
 
     std::optional<CSpatialFilter> filter;
     std::optional<std::vector<int>> order;
+    bool published = false;
     std::vector<FoundRow> found;
-    std::deque<std::vector<FoundRow>> batches; ///< the rows themselves
-    std::shared_ptr<const Results> owner;      ///< of those that were taken over
+    std::shared_ptr<const Results> owner; ///< of those that were taken over
     size_t seen = 0;
 };
 
@@ -131,8 +133,8 @@ static void find(IDataset& dataset, const StoreCursor::Request& request, auto& r
 }
 
 StoreCursor::StoreCursor(std::shared_ptr<StoreThread> ownThread, std::shared_ptr<IDataset> dataset,
-                         Request request, bool patient)
-    : thread(std::move(ownThread)), results(std::make_shared<Results>(request)), patient(patient)
+                         Request request, bool copies)
+    : thread(std::move(ownThread)), results(std::make_shared<Results>(request)), copies(copies)
 {
     task = thread->Post([dataset, results = results, request](StoreThread::Task& task) {
         results->task = &task;
@@ -167,22 +169,32 @@ StoreCursor::~StoreCursor()
     thread->Drop(task);
 }
 
+bool StoreCursor::hasMore() const
+{
+    return results->done || results->rows.size() > (copies ? 0 : rows.size());
+}
+
 bool StoreCursor::IsReady() const
 {
     if (next < rows.size())
         return true;
     const std::lock_guard lock(results->mutex);
-    return results->done || results->rows.size() > rows.size();
+    return hasMore();
 }
 
 bool StoreCursor::step()
 {
-    if (next >= rows.size()) {
+    if (next >= rows.size() && copies) {
+        taken.clear();
         std::unique_lock lock(results->mutex);
-        const auto ready = [this] { return results->done || results->rows.size() > rows.size(); };
-        if (patient)
-            results->changed.wait(lock, ready);
-        else if (!ready() && (thread->IsSilent() || !results->changed.wait_for(lock, longestWait, ready))) {
+        results->changed.wait(lock, [this] { return hasMore(); });
+        taken.swap(results->batches);
+        rows = std::exchange(results->rows, {});
+        next = 0;
+    } else if (next >= rows.size()) {
+        std::unique_lock lock(results->mutex);
+        const auto ready = [this] { return hasMore(); };
+        if (!ready() && (thread->IsSilent() || !results->changed.wait_for(lock, longestWait, ready))) {
             thread->SetSilent();
             results->error = u"the store does not answer"_s;
         }
@@ -216,7 +228,7 @@ const CGeoFeildList& StoreCursor::GetFeildList() const
 {
     std::unique_lock lock(results->mutex);
     const auto begun = [this] { return results->begun; };
-    if (patient)
+    if (copies)
         results->changed.wait(lock, begun);
     else if (!begun() && !thread->IsSilent() && !results->changed.wait_for(lock, longestWait, begun))
         thread->SetSilent();

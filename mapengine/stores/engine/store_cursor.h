@@ -1,5 +1,7 @@
 #pragma once
 
+#include <deque>
+
 #include "mapengine/stores/engine/dataset.h"
 #include "mapengine/stores/engine/store_thread.h"
 
@@ -26,8 +28,9 @@ public:
         std::shared_ptr<Kept> kept; ///< without it nothing is kept
     };
 
+    /// A cursor that copies waits as long as it takes, and keeps no row that it has passed: it can't go back.
     StoreCursor(std::shared_ptr<StoreThread> thread, std::shared_ptr<IDataset> dataset, Request request,
-                bool patient = false);
+                bool copies = false);
     ~StoreCursor() override;
 
     bool IsReady() const override;
@@ -41,13 +44,15 @@ public:
     QVariant GetFeildValue(int index) const override;
 
 private:
+    bool hasMore() const;
     bool step();
     const FoundRow* current() const { return next == 0 || next > rows.size() ? nullptr : rows[next - 1]; }
 
     std::shared_ptr<StoreThread> thread;
     std::shared_ptr<Results> results;
     StoreThread::Handle task;
-    bool patient; ///< waits as long as it takes
-    mutable std::vector<const FoundRow*> rows;
+    bool copies;
+    std::vector<const FoundRow*> rows;
+    std::deque<std::vector<FoundRow>> taken; ///< the rows themselves, of a copy
     size_t next = 0;
 };
