@@ -1,6 +1,7 @@
 #include "support/base/background.h"
 
 #include <atomic>
+#include <thread>
 
 #include <QCoreApplication>
 #include <QDeadlineTimer>
@@ -68,11 +69,14 @@ LongWait::~LongWait()
 bool waitForBackground(std::chrono::milliseconds longest)
 {
     const QDeadlineTimer deadline(longest);
-    if (backgroundPool().waitForDone(int(longest.count())) &&
-        urgentPool().waitForDone(int(deadline.remainingTime())))
-        return true;
-    // Threads in a LongWait don't count.
-    return backgroundPool().activeThreadCount() <= 0 && urgentPool().activeThreadCount() <= 0;
+    while (backgroundPool().activeThreadCount() > 0 || urgentPool().activeThreadCount() > 0) {
+        if (deadline.hasExpired())
+            return false;
+        std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    }
+    constexpr int moment = 200; // in which most of those in a LongWait are done, too
+    backgroundPool().waitForDone(moment);
+    return true;
 }
 
 void callOnGuiThread(std::function<void()> call)

@@ -4,7 +4,7 @@
 
 /// Work in the background (see background.h) that waits for somebody who may never answer, and uses nothing
 /// of the program meanwhile. As long as this lives, others have its thread's place, and waitForBackground
-/// counts it as done in the end.
+/// gives it no more than a moment.
 class BASE_EXPORT LongWait
 {
 public:
