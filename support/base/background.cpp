@@ -3,7 +3,6 @@
 #include <atomic>
 
 #include <QCoreApplication>
-#include <QDeadlineTimer>
 #include <QThreadPool>
 
 namespace {
@@ -55,9 +54,10 @@ void runAtOnce(std::function<void()> work)
 
 bool waitForBackground(std::chrono::milliseconds longest)
 {
-    const QDeadlineTimer deadline(longest);
-    return backgroundPool().waitForDone(int(longest.count())) &&
-           urgentPool().waitForDone(int(deadline.remainingTime()));
+    // What began at once may be storing what the operator has done.
+    constexpr int longestToStore = 10'000;
+    const bool isStored = urgentPool().waitForDone(longestToStore);
+    return backgroundPool().waitForDone(int(longest.count())) && isStored;
 }
 
 void callOnGuiThread(std::function<void()> call)
