@@ -103,6 +103,23 @@ void CMutiTreeCtrl::updateAbove(QTreeWidgetItem* item)
     }
 }
 
+/// Two quick clicks on a box are two clicks.
+void CMutiTreeCtrl::mouseDoubleClickEvent(QMouseEvent* event)
+{
+    const QPoint mouse = event->position().toPoint();
+    const QTreeWidgetItem* item = itemAt(mouse);
+    QStyleOptionViewItem row;
+    initViewItemOption(&row);
+    if (item && hasCheckBox(item)) {
+        row.rect = visualItemRect(item);
+        row.features |= QStyleOptionViewItem::HasCheckIndicator;
+    }
+    if (style()->subElementRect(QStyle::SE_ItemViewItemCheckIndicator, &row, this).contains(mouse))
+        mousePressEvent(event);
+    else
+        QTreeWidget::mouseDoubleClickEvent(event);
+}
+
 // Dragging. Qt's own would put branches into others, and copies of them into other windows.
 
 void CMutiTreeCtrl::EnableDrop(bool on)
@@ -141,6 +158,10 @@ QTreeWidgetItem* CMutiTreeCtrl::takeOut(QTreeWidgetItem* item)
 {
     QTreeWidgetItem* group = item->parent() ? item->parent() : invisibleRootItem();
     group->removeChild(item);
+    if (group->childCount() == 0 && hasCheckBox(group) && group->checkState(0) == Qt::PartiallyChecked) {
+        group->setCheckState(0, Qt::Checked); // there are no parts any more
+        updateAbove(group);
+    }
     for (int i = 0; i < group->childCount(); ++i) {
         if (hasCheckBox(group->child(i))) {
             updateAbove(group->child(i));

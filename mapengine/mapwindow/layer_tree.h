@@ -26,6 +26,9 @@ public:
     /// Opens a document in the map, and shows its layers in its groups in place of what the tree showed. On
     /// failure all stays as it is, and error says why.
     bool LoadMxf(const QString& path, QString* error = nullptr);
+    /// Writes the map, with the layers and groups that the tree shows, into a document. On failure the old
+    /// file stays, and error says why.
+    bool SaveMxf(const QString& path, QString* error = nullptr) const;
 
     /// Shows a layer that the map has got since.
     void AddNewLayer(CGeoLayer& layer);
@@ -56,6 +59,7 @@ protected:
     std::optional<Place> DealDragTree(QTreeWidgetItem* dragged, QTreeWidgetItem* target) const override;
 
 private:
+    std::vector<ArrangedLayer> getArrangement(const QTreeWidgetItem* parent) const;
     void addArranged(const std::vector<ArrangedLayer>& members, QTreeWidgetItem* parent);
     void addLayer(CGeoLayer& layer, QTreeWidgetItem* parent, int index);
     Qt::CheckState addParts(QTreeWidgetItem& item, CGeoLayer& layer);

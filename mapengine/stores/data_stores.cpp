@@ -10,6 +10,7 @@
 #include "mapengine/stores/sqlite/spatialite_dialect.h"
 #include "mapengine/stores/sqlite/sqlite_connection.h"
 #include "mapengine/stores/stand_in.h"
+#include "support/base/long_wait.h"
 
 using namespace Qt::StringLiterals;
 
@@ -98,8 +99,11 @@ public:
                 changed.notify_all();
                 return answered;
             });
-            std::unique_lock lock(mutex);
-            changed.wait(lock, [&] { return done; });
+            {
+                const LongWait wait; // with all layers of a database that is silent
+                std::unique_lock lock(mutex);
+                changed.wait(lock, [&] { return done; });
+            }
             if (failure)
                 throw StoreError(*failure);
             return std::make_shared<StoreProvider>(shared.thread, std::move(dataset), info);
@@ -145,6 +149,7 @@ public:
 
     std::shared_ptr<CRasterDataProvider> OpenRaster(const QString& path, QString& error) override
     {
+        const LongWait wait; // for a drive that has gone
         return attempt(error, [&] { return OpenGdalRaster(path); });
     }
 

@@ -5,6 +5,8 @@
 #include <QCoreApplication>
 #include <QThreadPool>
 
+#include "support/base/long_wait.h"
+
 namespace {
 QThreadPool& makePool(int threads)
 {
@@ -52,12 +54,25 @@ void runAtOnce(std::function<void()> work)
     urgentPool().start(handedOver(std::move(work)));
 }
 
+LongWait::LongWait()
+{
+    backgroundPool().releaseThread();
+}
+
+LongWait::~LongWait()
+{
+    backgroundPool().reserveThread();
+}
+
 bool waitForBackground(std::chrono::milliseconds longest)
 {
     // What began at once may be storing what the operator has done.
     constexpr int longestToStore = 10'000;
     const bool isStored = urgentPool().waitForDone(longestToStore);
-    return backgroundPool().waitForDone(int(longest.count())) && isStored;
+    // Threads in a LongWait don't count.
+    const bool isIdle =
+        backgroundPool().waitForDone(int(longest.count())) || backgroundPool().activeThreadCount() <= 0;
+    return isIdle && isStored;
 }
 
 void callOnGuiThread(std::function<void()> call)

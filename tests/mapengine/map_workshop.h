@@ -1,5 +1,7 @@
 #pragma once
 
+#include <QFileDialog>
+#include <QMessageBox>
 #include <QSplitter>
 
 #include "mapengine/map/themes/value_theme.h"
@@ -24,13 +26,19 @@ public:
         setSizes({300, 800});
 
         map.SetNavCtrl({12, 12}, true);
-        addButton(u"Layers.png", [this] { tree.AddCatalog(nullptr, QStringLiteral("Group")); });
-        addButton(u"Clear.png", [this] {
-            if (tree.currentItem())
-                tree.DeleteLayer(tree.currentItem(), true);
-        });
+        addButton(QStringLiteral("打开 Open"), [this] { openFile(QFileDialog::getOpenFileName(this)); });
+        addButton(QStringLiteral("保存 Save"), [this] { saveFile(QFileDialog::getSaveFileName(this)); });
+        addButton(QStringLiteral("分组 Group"), [this] { addGroup(); });
+        addButton(QStringLiteral("清除 Clear"), [this] { removeCurrent(); });
         connect(&map, &CMapXWnd::viewChanged, &overview,
                 [this] { overview.SetCurMapBound(map.GetViewBox()); });
+        connect(&map, &CMapXWnd::layerOpened, &overview, [this] {
+            if (coming > 0) {
+                --coming;
+                map.MakeLevelByMapBound();
+                map.ShowFullMap();
+            }
+        });
         tree.setExpandsOnDoubleClick(false);
         connect(&tree, &QTreeWidget::itemDoubleClicked, this, &MapWorkshop::changeStyle);
         map.SetWaterPrintString({});
@@ -40,11 +48,77 @@ public:
         show();
     }
 
+    /// In this window as long as it is empty, else in another one.
+    void openFile(const QString& path)
+    {
+        if (path.isEmpty())
+            return;
+        if (map.GetGeoLayerList()->GetLayerCount() > 1) {
+            auto other = new MapWorkshop(size());
+            other->setAttribute(Qt::WA_DeleteOnClose);
+            return other->openFile(path);
+        }
+        const MapPlace before = map.GetPlace();
+        QString error;
+        if (!tree.LoadMxf(path, &error)) {
+            QMessageBox::warning(this, {}, error);
+            return;
+        }
+        setWindowTitle(path);
+        overview.LoadMapFile(path);
+        if (map.GetPlace() == before) // people who write documents needn't say a place
+            coming = map.GetGeoLayerList()->GetLayerCount() - 1;
+    }
+
+    void saveFile(const QString& path)
+    {
+        QString error;
+        if (!path.isEmpty() && !tree.SaveMxf(path, &error))
+            QMessageBox::warning(this, {}, error);
+    }
+
     CMapXWnd map;
     CLayerTreeCtrl tree{map};
-    CGeoNavMapEx overview{map};
 
 private:
+    /// Shows the same document.
+    class Overview : public CGeoNavMapEx
+    {
+    public:
+        explicit Overview(CGeoMap& main) : CGeoNavMapEx(main), main(main) {}
+
+    private:
+        void OnLayerOpen(CGeoLayer& layer, const QString&) override
+        {
+            layer.minLevel = 0; // what the map shows from near on is seen here from afar
+            MakeLevelByMapBound();
+            SetCurMapBound(main.GetViewBox());
+        }
+
+        CGeoMap& main;
+    };
+
+public:
+    Overview overview{map};
+
+private:
+    void addGroup()
+    {
+        for (int n = 1; !tree.AddCatalog(nullptr, QStringLiteral("Group %1").arg(n));)
+            ++n;
+    }
+
+    /// A group with all its layers, or a layer.
+    void removeCurrent()
+    {
+        QTreeWidgetItem* item = tree.currentItem();
+        while (item && CLayerTreeCtrl::GetItemType(item) > CLayerTreeCtrl::Layer)
+            item = item->parent();
+        const CGeoLayer* layer = item ? tree.GetLayer(item) : nullptr;
+        if (item && !(layer && layer->GetLayerID() == CGeoLayerList::decorationId))
+            tree.DeleteLayer(item, true);
+    }
+
     /// Opens the style of a layer with features, or of a class of it.
     void changeStyle(const QTreeWidgetItem* item)
     {
@@ -71,12 +145,14 @@ private:
         tree.viewport()->update();
     }
 
-    void addButton(QStringView image, const std::function<void()>& clicked)
+    void addButton(const QString& text, const std::function<void()>& clicked)
     {
-        auto button = new CMapButton(image.toString(), &map);
-        button->move(70 + 36 * buttons++, 12);
+        auto button = new CMapButton(QStringLiteral("MapType.png"), &map);
+        button->setText(text);
+        button->move(70 + 86 * buttons++, 12);
         connect(button, &QAbstractButton::clicked, this, clicked);
     }
 
     int buttons = 0;
+    int coming = 0; ///< layers of a document without a view, all of which shall show
 };

@@ -72,9 +72,7 @@ void mapWindow(Tour& tour)
                          if (!error.isEmpty())
                              errors << layer->GetLayerName() + u": "_s + error;
                      });
-    QString error;
-    if (!window.tree.LoadMxf(path, &error))
-        throw Tour::Failure(error.toStdString());
+    window.openFile(path);
     auto* network =
         window.map.GetGeoLayerList()->AddLayer(std::make_unique<CQuillonLayer>(window.map, u"道路 Roads"_s));
     window.tree.AddNewLayer(*network);
@@ -84,10 +82,6 @@ void mapWindow(Tour& tour)
     auto* tiles = window.map.GetGeoLayerList()->GetLayer(0);
     window.map.AdjustToTileLayer(*tiles);
     window.map.ShowLevelInBL(13, townCenter);
-    auto overviewTiles = std::make_unique<CGeoTileLayer>(window.overview, u"tiles"_s);
-    overviewTiles->SetTileProvider(PlatformTiles(*tour.platform));
-    window.overview.AdjustToTileLayer(*window.overview.GetGeoLayerList()->AddLayer(std::move(overviewTiles)));
-    window.overview.SetCurMapBound(window.map.GetViewBox());
     window.tree.expandAll();
     tour.waitUntilStill("the map", window);
     tour.picture(u"map-window"_s, &window);

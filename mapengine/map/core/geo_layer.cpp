@@ -80,9 +80,7 @@ void CGeoLayer::MapProjUpdate()
         part->MapProjUpdate();
     toMap.reset();
     fromMap.reset();
-    const CProjection *own = GetSpatialRef(), *shown = map.GetSpatialRef();
-    if (!own)
-        own = expectedSystem.get();
+    const CProjection *own = GetBoundSystem(), *shown = map.GetSpatialRef();
     if (!own || !shown)
         return;
     toMap = CCoordConvert::Create(*own, *shown);

@@ -100,6 +100,11 @@ public:
     /// What that will be, in some system; null: that of the map. Holds until the data is there: call it after
     /// Open.
     void ExpectBound(const RectB& extent, std::unique_ptr<const CProjection> system = nullptr);
+    /// The system of that; null: that of the map.
+    const CProjection* GetBoundSystem() const
+    {
+        return GetSpatialRef() ? GetSpatialRef() : expectedSystem.get();
+    }
 
     // Drawing. A pass draws what lies in a box (PJ) into the renderers that the map has at the time; null
     // when there is nothing to draw.

@@ -165,6 +165,9 @@ public:
     /// Adds what an XML document says to what the map has. The arrangement is that of the added layers.
     bool LoadMapFile(const QString& path, QString* error = nullptr,
                      std::vector<ArrangedLayer>* arrangement = nullptr);
+    /// With the layers that are in the arrangement, from below, and their groups.
+    bool SaveMapFile(const QString& path, const std::vector<ArrangedLayer>& arrangement,
+                     QString* error = nullptr);
 
     // Layers, and what they draw with
 

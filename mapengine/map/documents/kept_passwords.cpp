@@ -22,56 +22,39 @@ static XmlElement readKept()
     return kept ? *kept : XmlElement{u"Databases"_s, {}, {}, {}};
 }
 
-static XmlElement* find(XmlElement& kept, const QString& connection)
+/// The connection with its password; empty when none is kept.
+static QString wholeOf(const XmlElement& kept, const QString& connection)
 {
-    const auto found = std::ranges::find_if(kept.children, [&](const XmlElement& database) {
-        return database.childText(u"Connection") == connection;
-    });
-    return found == kept.children.end() ? nullptr : &*found;
-}
-
-static QString passwordIn(const QString& connection)
-{
-    for (const QString& part : connection.split(u';')) {
-        if (part.section(u'=', 0, 0).trimmed().compare("Pwd"_L1, Qt::CaseInsensitive) == 0)
-            return part.section(u'=', 1).trimmed();
+    for (const XmlElement& database : kept.children) {
+        if (database.childText(u"Connection") == connection)
+            return UnprotectText(database.childText(u"Whole")).value_or(QString());
     }
     return {};
 }
 
-static QString keptPassword(XmlElement& kept, const QString& connection)
-{
-    const XmlElement* database = find(kept, connection);
-    return database ? UnprotectText(database->childText(u"Password")).value_or(QString()) : QString();
-}
-
 QString KeepPassword(const QString& connection)
 {
-    const QString open = CDataInstanceMgr::WithoutPassword(connection), password = passwordIn(connection);
+    const QString open = CDataInstanceMgr::WithoutPassword(connection);
     XmlElement kept = readKept();
-    if (password.isEmpty() || password == keptPassword(kept, open))
+    if (open == connection || wholeOf(kept, open) == connection)
         return open;
-    const auto text = ProtectText(password);
-    if (text) {
-        XmlElement* database = find(kept, open);
-        if (!database) {
-            database = &kept.add(u"Database"_s);
-            database->add(u"Connection"_s, open);
-            database->add(u"Password"_s);
-        }
-        database->child(u"Password")->text = *text;
+    QString error = u"there is no key"_s;
+    const auto whole = ProtectText(connection);
+    if (whole) {
+        std::erase_if(kept.children, [&open](const XmlElement& database) {
+            return database.childText(u"Connection") == open;
+        });
+        XmlElement& database = kept.add(u"Database"_s);
+        database.add(u"Connection"_s, open);
+        database.add(u"Whole"_s, *whole);
     }
-    QString error;
-    if (!text || !writeFile(keptFile(), writeXml(kept), &error))
+    if (!whole || !writeFile(keptFile(), writeXml(kept), &error))
         CLogCenter::GetInstance().WriteLog(u"The password of %1 can't be kept: %2"_s.arg(open, error));
     return open;
 }
 
 QString WithKeptPassword(const QString& connection)
 {
-    if (!passwordIn(connection).isEmpty())
-        return connection;
-    XmlElement kept = readKept();
-    const QString password = keptPassword(kept, connection);
-    return password.isEmpty() ? connection : connection + ";Pwd="_L1 + password;
+    const QString whole = wholeOf(readKept(), connection);
+    return whole.isEmpty() ? connection : whole;
 }

@@ -7,6 +7,7 @@
 #include "mapengine/map/themes/point_theme.h"
 #include "mapengine/map/themes/raster_layer.h"
 #include "mapengine/map/themes/value_theme.h"
+#include "mapengine/map/tiles/tile_layer.h"
 
 using namespace Qt::StringLiterals;
 
@@ -51,6 +52,20 @@ void list(CGeoVectLayer& layer, SettingsVisitor& visitor)
     visitor.Visit("SelfCross"_L1, layer.selfCross);
     visitor.Visit("EatchCross"_L1, layer.eatchCross);
     visitor.Visit("CrossGroup"_L1, layer.crossGroup);
+}
+
+void list(CGeoTileLayer& layer, SettingsVisitor& visitor)
+{
+    listCommon(layer, visitor);
+    int alpha = layer.GetTransparent();
+    visitor.Visit("Transparent"_L1, alpha);
+    QPoint offset = layer.GetOffset();
+    visitor.Visit("OffsetX"_L1, offset.rx());
+    visitor.Visit("OffsetY"_L1, offset.ry());
+    if (visitor.IsReading()) {
+        layer.SetTransparent(alpha);
+        layer.SetOffset(offset);
+    }
 }
 
 void list(CQuillonLayer& layer, SettingsVisitor& visitor)
@@ -243,8 +258,9 @@ void ListSettings(CGeoLayer& layer, SettingsVisitor& visitor)
     case LayerType::Vector:
         return list(static_cast<CGeoVectLayer&>(layer), visitor);
     case LayerType::Raster:
-    case LayerType::Tile:
         return listCommon(layer, visitor);
+    case LayerType::Tile:
+        return list(static_cast<CGeoTileLayer&>(layer), visitor);
     case LayerType::Elevation:
         return list(static_cast<CGeoDemLayer&>(layer), visitor);
     case LayerType::Theme:
@@ -252,6 +268,63 @@ void ListSettings(CGeoLayer& layer, SettingsVisitor& visitor)
     case LayerType::Topology:
         return list(static_cast<CQuillonLayer&>(layer), visitor);
     }
+}
+
+void ListStyle(SYMBOL_STYLE& style, SettingsVisitor& visitor)
+{
+    const auto visitId = [&](QLatin1StringView name, int& id) {
+        QString text = id == -1 ? u"None"_s : QString();
+        if (visitor.IsReading() || id == -1)
+            visitor.Visit(name, text);
+        if (text.trimmed().compare("None"_L1, Qt::CaseInsensitive) == 0)
+            id = -1;
+        else
+            visitor.Visit(name, id);
+    };
+    visitId("LineStyle"_L1, style.LineStyle);
+    visitId("FillStyle"_L1, style.FillStyle);
+    visitId("PointStyle"_L1, style.PointStyle);
+    visitId("LabelStyle"_L1, style.LabelStyle);
+    const int width = style.PointWidth;
+    visitor.Visit("PointSize"_L1, style.PointWidth);
+    if (style.PointWidth != width)
+        style.PointHeight = style.PointWidth;
+    visitor.Visit("PointDir"_L1, style.PointDir);
+    visitor.Visit("LineWidth"_L1, style.LineWidth);
+    visitor.Visit("FrontColor"_L1, style.FrontColor);
+    visitor.Visit("BackColor"_L1, style.BackColor);
+    visitor.Visit("BoundColor"_L1, style.BoundColor);
+    visitor.Visit("BoundWidth"_L1, style.BoundWidth);
+    visitor.Visit("PointHeight"_L1, style.PointHeight); // other programs know one size
+}
+
+void ListStyle(LABEL_INFO& style, SettingsVisitor& visitor)
+{
+    const auto visitSmall = [&]<typename Small>(QLatin1StringView name, Small& value) {
+        int number = std::make_unsigned_t<Small>(value);
+        visitor.Visit(name, number);
+        value = Small(number);
+    };
+    visitor.Visit("FontName"_L1, style.FontName);
+    style.FontName.truncate(31);
+    visitSmall("FontSize"_L1, style.FontSize);
+    visitSmall("FontWeight"_L1, style.FontWeight);
+    visitSmall("FontAngle"_L1, style.FontAngle);
+    visitor.Visit("FontFrontColor"_L1, style.FontFrontColor);
+    visitor.Visit("FontBackColor"_L1, style.FontBackColor);
+    visitor.Visit("FontOffset"_L1, style.FontOffset);
+    visitor.Visit("FontInterval"_L1, style.FontInterval);
+    visitSmall("LabelLineWords"_L1, style.LabelLineWords);
+    visitSmall("LabelPos"_L1, style.LabelPos);
+    visitor.Visit("LabelRepeat"_L1, style.LabelRepeat);
+    visitor.Visit("LabelAutoAdjust"_L1, style.LabelAutoAdjust);
+    visitor.Visit("FontNorth"_L1, style.FontNorth);
+    visitor.Visit("FontAline"_L1, style.FontAline);
+    visitor.Visit("LabelDup"_L1, style.LabelDup);
+    visitor.Visit("LabelVertical"_L1, style.LabelVertical);
+    visitor.Visit("LabelScatter"_L1, style.LabelScatter);
+    visitor.Visit("LabelOverlap"_L1, style.LabelOverlap);
+    visitor.Visit("LabelSeparator"_L1, style.LabelSeparator);
 }
 
 std::unique_ptr<CGeoLayer> MakeLayer(CGeoMap& map, LayerType type, ThemeType theme, const QString& name)

@@ -82,6 +82,9 @@ protected:
 
 /// Shows a visitor all settings of a layer that are stored, but not where its data or its tiles come from.
 void ListSettings(CGeoLayer& layer, SettingsVisitor& visitor);
+/// What styles consist of, for those who don't store them as records.
+void ListStyle(SYMBOL_STYLE& style, SettingsVisitor& visitor);
+void ListStyle(LABEL_INFO& style, SettingsVisitor& visitor);
 
 /// A layer of a kind that has settings; null for any other. The theme counts for themes only.
 std::unique_ptr<CGeoLayer> MakeLayer(CGeoMap& map, LayerType type, ThemeType theme, const QString& name);

@@ -4,6 +4,7 @@
 #include "mapengine/map/documents/map_document.h"
 #include "mapengine/map/documents/workspace.h"
 #include "support/base/files.h"
+#include "support/base/xml.h"
 
 using namespace Qt::StringLiterals;
 
@@ -43,6 +44,7 @@ bool CGeoMap::LoadMapFile(const QString& path, QString* error, std::vector<Arran
         tell(error, path + u": "_s + reason);
         return false;
     }
+    motion.EndZoom(); // else its levels and its view would not count
     if (arrangement)
         *arrangement = std::move(stored->arrangement);
     takeOver(std::move(*stored));
@@ -50,9 +52,24 @@ bool CGeoMap::LoadMapFile(const QString& path, QString* error, std::vector<Arran
     return true;
 }
 
+bool CGeoMap::SaveMapFile(const QString& path, const std::vector<ArrangedLayer>& arrangement, QString* error)
+{
+    useResolution();
+    motion.EndZoom();
+    const QByteArray document = WriteMapDocument(*this, arrangement, path);
+    // There are limits to what is read, and texts that XML can't hold.
+    QString reason;
+    if (!parseXml(document, &reason)) {
+        tell(error, u"%1 could not be opened again: %2"_s.arg(path, reason));
+        return false;
+    }
+    return writeFile(path, document, error);
+}
+
 /// Adds what a file says to what is there.
 void CGeoMap::takeOver(StoredMap stored)
 {
+    useResolution();
     if (!stored.symbolLibrary.isEmpty())
         SetSymbolLib(stored.symbolLibrary);
     if (!stored.projection.isEmpty())

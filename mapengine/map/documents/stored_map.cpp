@@ -33,13 +33,13 @@ QString FolderOf(const QString& path)
     return path.left(path.lastIndexOf(u'/') + 1);
 }
 
+/// To a database, which may want a password. "PG:" is GDAL's own way to one.
 static bool isConnection(const QString& source)
 {
-    return source.startsWith("NetData="_L1, Qt::CaseInsensitive);
+    return source.startsWith("NetData="_L1, Qt::CaseInsensitive) || source.startsWith("PG:"_L1);
 }
 
-/// A file named from somewhere, not a whole path, a drive, an address or the like.
-static bool isRelative(const QString& stored)
+bool IsRelative(const QString& stored)
 {
     const qsizetype colon = stored.indexOf(u':');
     return !stored.isEmpty() && stored[0] != u'/' && stored[0] != u'\\' &&
@@ -51,7 +51,7 @@ QString SourceOf(const QString& stored, const QString& folder)
     const QString source = CDataInstanceMgr::GetDataInstanceMgr().GetConnection(stored);
     if (isConnection(source))
         return WithKeptPassword(source);
-    if (source != stored || !isRelative(stored))
+    if (source != stored || !IsRelative(stored))
         return source;
     return folder + QString(stored).replace(u'\\', u'/');
 }

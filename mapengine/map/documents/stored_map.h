@@ -21,6 +21,7 @@ struct ArrangedLayer
     CGeoLayer* layer = nullptr; ///< null: a group
     QString group{};            ///< its name
     std::vector<ArrangedLayer> members{};
+    bool checked = false; ///< of a group without members, which has nothing else to show
 };
 
 /// What a workspace or document says of a map. Whoever reads one may take a part of it.
@@ -54,5 +55,7 @@ MAP_EXPORT CGeoLayer* AddStoredLayer(StoredLayer stored);
 QString StoredSource(const QString& source, const QString& folder);
 /// What CGeoLayer::Open wants, of such a text.
 QString SourceOf(const QString& stored, const QString& folder);
+/// A file named from somewhere, not a whole path, a drive, an address or the like.
+bool IsRelative(const QString& stored);
 /// The part of a path up to and with its last slash.
 QString FolderOf(const QString& path);

@@ -33,12 +33,6 @@ struct DatasetQuery
     bool withShapes = true;
 };
 
-struct NewFeature
-{
-    std::unique_ptr<CFeature> feature;
-    std::vector<FieldAttrib> values;
-};
-
 struct FoundRow
 {
     std::unique_ptr<CFeature> feature;
@@ -80,13 +74,14 @@ public:
 
     /// Returns its id, which is a new one for -1.
     virtual int Insert(const CFeature& feature, const std::vector<FieldAttrib>& values) = 0;
-    /// All of them, under new ids; throws when one is refused. All have values for the same attributes. False
-    /// where they must be inserted one by one.
-    virtual bool InsertMany(const std::vector<NewFeature>& /*features*/) { return false; }
+    /// All of them, which are new or have all been here before; throws when one is refused. All have values
+    /// for the same attributes. False where they must be inserted one by one.
+    virtual bool InsertMany(const std::vector<StoredFeature>& /*features*/) { return false; }
     virtual void InsertRecord(const std::vector<FieldAttrib>& values) = 0;
     virtual void Update(const CFeature& feature) = 0;
     virtual void UpdateAttribute(int id, const std::vector<FieldAttrib>& values) = 0;
-    virtual void Remove(int id) = 0;
+    /// All of them; throws when one is refused or isn't there.
+    virtual void Remove(const std::vector<int>& ids) = 0;
     virtual void RemoveAll() = 0;
     virtual void Execute(const QString& sql) = 0;
 

@@ -608,7 +608,7 @@ void OgrDataset::Update(const CFeature&)
 {
     refuse();
 }
-void OgrDataset::Remove(int)
+void OgrDataset::Remove(const std::vector<int>&)
 {
     refuse();
 }

@@ -81,6 +81,12 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
     if (!isDocument) // would take its time, and find the same
         draw(map);
 
+    std::vector<ArrangedLayer> layers;
+    for (int i = 0; i + 1 < map.GetGeoLayerList()->GetLayerCount(); ++i)
+        layers.push_back({.layer = map.GetGeoLayerList()->GetLayer(i)});
+    if (!ReadMapDocument(WriteMapDocument(map, layers, {}), {}, map, error))
+        __builtin_trap();
+
     // What was read is written and read alike.
     const QByteArray written = WriteWorkspace(map, {});
     map.GetGeoLayerList()->RemoveAllLayer();

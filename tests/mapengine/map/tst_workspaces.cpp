@@ -4,7 +4,9 @@
 
 #include "mapengine/map/core/data_instances.h"
 #include "mapengine/map/core/geo_point.h"
+#include "mapengine/map/core/map_context.h"
 #include "mapengine/map/core/vect_layer.h"
+#include "mapengine/map/themes/point_theme.h"
 #include "mapengine/map/tiles/tile_layer.h"
 #include "mapengine/map/tiles/tms_tile_provider.h"
 #include "support/base/files.h"
@@ -46,6 +48,7 @@ class WorkspacesTest : public Test
 private slots:
     void everySetting_data();
     void everySetting();
+    void samePicture();
     void damagedFiles();
     void sources_data();
     void sources();
@@ -95,6 +98,39 @@ void WorkspacesTest::everySetting()
     QVERIFY2(other.LoadMapFile(write(u"all.xml"_s, stored.document), &error), qPrintable(error));
     QVERIFY(other.SaveToWsp(saved));
     QVERIFY(*readFile(saved) == stored.workspace);
+}
+
+/// The document of the demo's town, and the workspace that was made of it.
+void WorkspacesTest::samePicture()
+{
+    InitMapContext(); // for the symbols
+    const QString maps = QCoreApplication::applicationDirPath() + u"/../demo/maps/company."_s;
+    OpeningMap document, workspace;
+    QVERIFY(document.LoadMapFile(maps + u"xml"_s) && workspace.LoadFromWsp(maps + u"wsp"_s));
+    const auto isLoaded = [](const OpeningMap& map) {
+        for (int i = 0; i < map.GetGeoLayerList()->GetLayerCount(); ++i) {
+            const auto* points = dynamic_cast<CGeoPointThemeLayer*>(map.GetGeoLayerList()->GetLayer(i));
+            if (points && !points->IsLoaded())
+                return false;
+        }
+        return map.opened == map.GetGeoLayerList()->GetLayerCount() - 1;
+    };
+    QTRY_VERIFY_WITH_TIMEOUT(isLoaded(document) && isLoaded(workspace), 20'000);
+
+    // Its layers come and go with the scale.
+    OpeningMap empty;
+    empty.SetMapBkColor(document.GetMapColor());
+    const QImage ground = empty.ExportMap();
+    for (const int scale : {900'000, 250'000, 120'000, 60'000, 20'000, 9'000, 4'000}) {
+        const auto pictureOf = [scale](OpeningMap& map) {
+            map.SetGeoMapScale(scale, 5);
+            map.CenterMapInBL({113.2718, 25.3425});
+            return map.ExportMap();
+        };
+        // On a busy machine one may lack a layer at first.
+        QTRY_COMPARE_WITH_TIMEOUT(pictureOf(workspace), pictureOf(document), 20'000);
+        QVERIFY2(pictureOf(document) != ground, qPrintable(QString::number(scale)));
+    }
 }
 
 void WorkspacesTest::damagedFiles()
@@ -180,6 +216,7 @@ void WorkspacesTest::passwords()
     };
     add(connection);
     add(u"NetData=PostGis;Server=127.0.0.1;Port=1;Uid=bob;Pwd=other"_s);
+    add(u"PG:host=127.0.0.1 port=1 password='se cret' user=ann"_s);
     QVERIFY(map.SaveToWsp(path));
     const auto tells = [](const QString& file) {
         const QByteArray content = *readFile(file);

@@ -28,6 +28,12 @@ public:
         return {row.left() + 30, row.center().y()};
     }
 
+    void doubleClick(const QTreeWidgetItem* item) const
+    {
+        QTest::mouseDClick(tree.window()->windowHandle(), Qt::LeftButton, {},
+                           tree.viewport()->mapTo(tree.window(), at(item)));
+    }
+
     void drag(const QTreeWidgetItem* item, const QTreeWidgetItem* target) const
     {
         drag(item, tree, at(target));

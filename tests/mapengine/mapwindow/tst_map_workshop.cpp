@@ -4,8 +4,10 @@
 
 #include "demo/layers/town_data.h"
 #include "mapengine/mapwindow/geo_nav_ctrl.h"
+#include "mapengine/mapwindow/map_text.h"
 #include "support/base/files.h"
 #include "tests/mapengine/map_workshop.h"
+#include "tests/mapengine/mapwindow/dialog_fields.h"
 #include "tests/mapengine/mapwindow/tree_mouse.h"
 #include "tests/testing/test.h"
 
@@ -32,6 +34,23 @@ constexpr char document[] = R"(<Map>
   </Layers>
 </Map>)";
 
+/// All that a tree shows, row by row.
+QStringList rows(CLayerTreeCtrl& tree)
+{
+    QStringList all;
+    for (QTreeWidgetItemIterator each(&tree); *each; ++each) {
+        const QString path = (*each)->parent() ? (*each)->parent()->text(0) + u'/' : QString();
+        all << path + (*each)->text(0) + u' ' + QString::number((*each)->checkState(0));
+    }
+    return all;
+}
+
+QImage picture(MapWorkshop& window)
+{
+    window.map.FinishDrawing();
+    return window.map.ExportMap();
+}
+
 } // namespace
 
 class MapWorkshopTest : public Test
@@ -54,24 +73,28 @@ void MapWorkshopTest::townByMouse()
     CRenderManager::GetRenderManager().InitRoot(Folders::data() + "/sysdata/symbol"_L1);
     QVERIFY(CRenderManager::GetRenderManager().Load(u"google"_s));
 
+    QVERIFY(LoadMapTexts(Folders::data() + "/Language/ENG/VelmoraEng.xml"_L1));
+
     MapWorkshop window;
     int opened = 0;
-    connect(&window.map, &CMapXWnd::layerOpened, &window, [&](CGeoLayer*, const QString& error) {
-        ++opened;
-        QCOMPARE(error, QString());
-    });
-    QVERIFY(window.tree.LoadMxf(path));
+    const auto countOpened = [&](MapWorkshop& in) {
+        connect(&in.map, &CMapXWnd::layerOpened, &in, [&](CGeoLayer*, const QString& error) {
+            ++opened;
+            QCOMPARE(error, QString());
+        });
+    };
+    countOpened(window);
+    window.openFile(path);
     window.tree.expandAll();
     const auto item = [&](const QString& text) {
         return window.tree.findItems(text, Qt::MatchExactly | Qt::MatchRecursive).value(0);
     };
     const auto pixels = [&](QRgb color) {
-        window.map.FinishDrawing();
-        const QImage picture = window.map.ExportMap();
+        const QImage shown = picture(window);
         int count = 0;
-        for (int y = 0; y < picture.height(); ++y) {
-            for (int x = 0; x < picture.width(); ++x)
-                count += picture.pixel(x, y) == color;
+        for (int y = 0; y < shown.height(); ++y) {
+            for (int x = 0; x < shown.width(); ++x)
+                count += shown.pixel(x, y) == color;
         }
         return count;
     };
@@ -90,17 +113,46 @@ void MapWorkshopTest::townByMouse()
     QCOMPARE(pixels(homes), 0);
     QVERIFY(pixels(shops) > 1000);
 
+    // Another one gets a new fill.
+    constexpr QRgb newFill = 0xff102030;
+    QTimer::singleShot(0, &window, [&] {
+        auto dialog = qobject_cast<QDialog*>(QApplication::activeModalWidget());
+        pickColor(field<QPushButton>(*dialog, u"Background"), newFill);
+        dialog->accept();
+    });
+    TreeMouse(window.tree).doubleClick(item(u"Shops"_s));
+    QCOMPARE(pixels(shops), 0);
+    QVERIFY(pixels(newFill) > 1000);
+
     // Above the photo in the tree, the districts lie below it on the map.
-    const int before = pixels(shops) + pixels(industry);
+    const int before = pixels(newFill) + pixels(industry);
     TreeMouse(window.tree).drag(item(u"Districts"_s), item(u"Streets"_s));
     QCOMPARE(window.tree.indexOfTopLevelItem(item(u"Districts"_s)), 1);
-    const int left = pixels(shops) + pixels(industry);
+    const int left = pixels(newFill) + pixels(industry);
     QVERIFY2(left < before - 1000, qPrintable(u"%1 of %2"_s.arg(left).arg(before)));
 
     // The control moves the map, and the overview's frame does.
     const PointD center = window.map.GetScreenCenter();
     QTest::mouseClick(window.map.findChild<CGeoNavCtrl*>(), Qt::LeftButton, {}, {10, 20});
     QVERIFY(window.map.GetScreenCenter().x < center.x);
+    const PointD moved = window.map.GetScreenCenter();
+    const QPoint frame =
+        window.overview.PJtoDev(window.map.GetViewBox()).center().toPoint() / window.devicePixelRatioF();
+    QTest::mousePress(&window.overview, Qt::LeftButton, {}, frame);
+    QTest::mouseMove(&window.overview, frame + QPoint(15, 0));
+    QTest::mouseRelease(&window.overview, Qt::LeftButton, {}, frame + QPoint(15, 0));
+    QVERIFY(window.map.GetScreenCenter().x > moved.x);
+
+    // Saved and opened in another window, tree and map are the same.
+    const QString saved = folder.filePath(u"saved.xml"_s);
+    window.saveFile(saved);
+    MapWorkshop other;
+    opened = 0;
+    countOpened(other);
+    other.openFile(saved);
+    QTRY_COMPARE_WITH_TIMEOUT(opened, 3, 30000);
+    QCOMPARE(rows(other.tree), rows(window.tree));
+    QTRY_VERIFY_WITH_TIMEOUT(picture(other) == picture(window), 30000);
 }
 
 QTEST_MAIN(MapWorkshopTest)

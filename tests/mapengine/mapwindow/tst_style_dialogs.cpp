@@ -1,24 +1,20 @@
 // The dialogs for styles change what was changed in them, and nothing else.
 
-#include <QCheckBox>
-#include <QColorDialog>
 #include <QComboBox>
 #include <QFontDatabase>
-#include <QLabel>
 #include <QLineEdit>
 #include <QListWidget>
-#include <QPushButton>
 #include <QRandomGenerator>
 #include <QSignalSpy>
 #include <QSlider>
 #include <QSpinBox>
-#include <QTimer>
 
 #include "mapengine/mapwindow/map_text.h"
 #include "mapengine/mapwindow/style_dialogs.h"
 #include "mapengine/mapwindow/style_picker.h"
 #include "mapengine/render/render_manager.h"
 #include "support/base/files.h"
+#include "tests/mapengine/mapwindow/dialog_fields.h"
 #include "tests/testing/test.h"
 
 using namespace Qt::StringLiterals;
@@ -114,41 +110,11 @@ Records edited(Kind kind, const Records& before, const std::function<void(QDialo
     return {dialog->GetStyle(), label ? label->GetLabel() : before.label};
 }
 
-/// The field that a text stands beside, or on.
-template <typename Field>
-Field& field(const QDialog& dialog, QStringView text)
-{
-    for (const QLabel* label : dialog.findChildren<QLabel*>()) {
-        QWidget* beside = label->text() == text ? label->buddy() : nullptr;
-        if (auto found = qobject_cast<Field*>(beside))
-            return *found;
-        if (auto found = beside ? beside->findChild<Field*>() : nullptr)
-            return *found;
-    }
-    if constexpr (std::is_same_v<Field, QCheckBox>) {
-        for (QCheckBox* box : dialog.findChildren<QCheckBox*>()) {
-            if (box->text() == text)
-                return *box;
-        }
-    }
-    qFatal("no such field: %s", qPrintable(text.toString()));
-}
-
 void type(QWidget& field, const QString& text)
 {
     field.setFocus();
     QTest::keyClick(&field, Qt::Key_A, Qt::ControlModifier);
     QTest::keyClicks(&field, text);
-}
-
-void pickColor(QPushButton& button, const QColor& color)
-{
-    QTimer::singleShot(0, &button, [color] {
-        auto dialog = qobject_cast<QColorDialog*>(QApplication::activeModalWidget());
-        dialog->setCurrentColor(color);
-        dialog->accept();
-    });
-    button.click();
 }
 
 /// Clicks a code in the open list.

@@ -1,7 +1,9 @@
 // Maps on a common screen and on one with twice the resolution.
 
+#include <QTemporaryDir>
 #include <QWindow>
 
+#include "mapengine/map/documents/stored_map.h"
 #include "mapengine/map/tiles/tile_layer.h"
 #include "mapengine/map/tiles/tms_tile_provider.h"
 #include "mapengine/mapwindow/map_widget.h"
@@ -16,6 +18,7 @@ private slots:
     void followsItsScreen();
     void eachHasItsResolution();
     void tilesBeforeTheFirstPicture();
+    void documents();
 };
 
 /// Notes the resolution in which its layers are drawn.
@@ -74,6 +77,30 @@ void TwoScreensTest::tilesBeforeTheFirstPicture()
     map.show();
     QTRY_COMPARE(map.GetClientBound().size(), QSize(200, 200));
     QCOMPARE(map.GetLevelScale(1), 2 * 256 / 360.0);
+}
+
+/// What was saved on one screen covers as much of a window on another one.
+void TwoScreensTest::documents()
+{
+    const QTemporaryDir folder;
+    const QString path = folder.filePath(QStringLiteral("map.xml"));
+    MapWidget fine;
+    fine.resize(400, 300);
+    fine.show();
+    fine.windowHandle()->setScreen(QGuiApplication::screens().last());
+    QTRY_COMPARE(fine.GetClientBound().size(), QSize(800, 600));
+    fine.ShowLevel(3, {50, 60});
+    MapWidget common; // whose resolution counts last
+    common.resize(400, 300);
+    common.show();
+    QTRY_COMPARE(common.GetClientBound().size(), QSize(400, 300));
+    QVERIFY(fine.SaveMapFile(path, {}));
+    QVERIFY(common.LoadMapFile(path));
+    QCOMPARE(common.GetViewBox(), fine.GetViewBox());
+    common.ShowLevel(1, {});
+    QVERIFY(common.SaveMapFile(path, {}));
+    QVERIFY(fine.LoadMapFile(path));
+    QCOMPARE(fine.GetViewBox(), common.GetViewBox());
 }
 
 int main(int argc, char* argv[])

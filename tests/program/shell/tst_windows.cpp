@@ -4,8 +4,10 @@
 #include <QPushButton>
 #include <QScreen>
 #include <QSignalSpy>
+#include <QTcpServer>
 
 #include "demo/demo_platform.h"
+#include "mappage/gis_map_page.h"
 #include "program/controls/message_box.h"
 #include "program/controls/png_button.h"
 #include "program/controls/texts.h"
@@ -13,6 +15,7 @@
 #include "program/shell/single_instance.h"
 #include "program/shell/window_sequence.h"
 #include "program/state/helpers.h"
+#include "support/base/bytes.h"
 #include "support/base/seam.h"
 #include "support/base/time.h"
 #include "tests/testing/home.h"
@@ -76,6 +79,45 @@ QString status()
     return labels.isEmpty() || !labels.last()->isVisible() ? QString() : labels.last()->text();
 }
 
+/// The company's own layers: a blue district over the whole town, a damaged photo, and many of a database.
+void bringWorkspace(quint16 databasePort)
+{
+    ByteWriter file;
+    const auto text = [&file](const QString& value) {
+        file.write(uint16_t(2 * value.size() + 2));
+        file.write(QByteArrayView(reinterpret_cast<const char*>(value.utf16()), 2 * value.size() + 2));
+    };
+    const auto layer = [&](int32_t type, const QString& source) {
+        text(source);
+        text(u"district"_s);
+        file.write(type);
+        file.write(int32_t(0));
+        text(u"company"_s);
+        file.write(QByteArray(4 * 4 + 40, 0));                        // scales, bound
+        file.write("\1\1\1\1\1\1\0\1"_ba);                            // visible and so on
+        file.write(QByteArray(2 * 4, 0));                             // density
+        for (const uint32_t part : {8u, 0x100u, 0xff0000ffu, 4u, 0u}) // the ground's colour, and a plain name
+            file.write(part);
+        if (type == 0)
+            file.write(QByteArray(2 + 2 + 3, 0)); // names, crossings
+    };
+    constexpr int many = 40;
+    file.write(int32_t(2106));
+    file.write(QByteArray(2 + 4 + 4, 0)); // symbols, coordinate system, ground
+    file.write(int32_t(2 + many));
+    layer(0, u"town.geojson"_s);
+    layer(1, u"photo.jpg"_s);
+    for (int i = 0; i < many; ++i)
+        layer(0, u"NetData=PostGis;Server=127.0.0.1;Port=%1;Database=town;Uid=ann"_s.arg(databasePort));
+
+    const QString folder = Folders::settings() + "/maps/"_L1;
+    QVERIFY(QDir().mkpath(folder));
+    QVERIFY(writeFile(folder + "company.wsp"_L1, file.bytes()));
+    QVERIFY(writeFile(folder + "photo.jpg"_L1, "\xff\xd8\xff\xe0\0\x10JFIF, once"_ba));
+    QVERIFY(writeFile(folder + "town.geojson"_L1, R"({"type": "Feature", "properties": {},
+        "geometry": {"type": "Polygon", "coordinates": [[[113, 25], [114, 25], [114, 26], [113, 26], [113, 25]]]}})"));
+}
+
 /// Those of the pool come and go as they like.
 int threadCount()
 {
@@ -102,6 +144,7 @@ private slots:
     void tellsWhyThePlatformEndedTheSession();
     void leavesNothingOfTheEarlierUser();
     void closesWhileTheServerHangs();
+    void leavesWhileADatabaseHangs();
     void raisesTheVisibleWindow();
     void labelsEveryWindowInTheNewLanguage();
     void leavesTheSplash();
@@ -333,6 +376,47 @@ void WindowsTest::closesWhileTheServerHangs()
     program.app->deviceTree.load();
     QTest::qWait(50);
     QElapsedTimer timer;
+    timer.start();
+    visible<CMainFrame>()->close();
+    QTRY_VERIFY(program.ended);
+    program.windows.reset();
+    program.app.reset();
+    QVERIFY2(timer.elapsed() < 2000, qPrintable(QString::number(timer.elapsed())));
+}
+
+/// One behind the company's own layers, that is; the others are there meanwhile.
+void WindowsTest::leavesWhileADatabaseHangs()
+{
+    const Answers answers;
+    QTcpServer silent; // takes calls, and never says a word
+    QVERIFY(silent.listen(QHostAddress::LocalHost));
+    Program program;
+    bringWorkspace(silent.serverPort());
+    const auto isShown = [] {
+        const auto page = visible<CGisMapPage>();
+        if (!page)
+            return false;
+        GisSetMapScreenCenterAndLevel(page, {113.25, 25.35}, 16);
+        const QImage picture = page->grab().toImage();
+        int blue = 0;
+        for (int x = 0; x < picture.width(); x += 10)
+            blue += picture.pixel(x, picture.height() / 3) == 0xff0000ff;
+        return blue > picture.width() / 10 / 2;
+    };
+    QElapsedTimer timer;
+    program.signIn();
+    QTRY_VERIFY_WITH_TIMEOUT(isShown(), 10'000);
+    QVERIFY(silent.hasPendingConnections());
+    QTRY_VERIFY(!program.app->deviceTree.nodes().empty());
+
+    timer.start();
+    program.app->SwitchUser();
+    QTRY_VERIFY(visible<CLoginDlg>());
+    QTRY_COMPARE(program.platform.signedIn(), 0);
+    QVERIFY2(timer.elapsed() < 2000, qPrintable(QString::number(timer.elapsed())));
+
+    program.signIn();
+    QTRY_VERIFY_WITH_TIMEOUT(isShown(), 10'000);
     timer.start();
     visible<CMainFrame>()->close();
     QTRY_VERIFY(program.ended);
