@@ -1,5 +1,7 @@
 #include "demo/central/device_commands.h"
 
+#include "demo/past/file_list.h"
+
 namespace demo {
 
 using namespace std::chrono_literals;
@@ -114,27 +116,10 @@ Answer DeviceCommands::recordings(int device, const Values& values)
         return Answer::refusal(1);
 
     constexpr int onlyDays = 2;
-    const bool wantsDays = values.number("listKind") == onlyDays;
-    int left = values.number("nMaxNum");
-    QString lastDay;
-    XmlText files;
-    for (const Recording& piece :
-         past.recordings(Keeper::Recorder, channelOf(device, values), fromRequestTime(values["startTime"]),
-                         fromRequestTime(values["endTime"]), values.number("recordType") & AllRecords)) {
-        const QString start = toRequestTime(piece.start), day = start.first(10);
-        if (wantsDays && day == lastDay)
-            continue;
-        lastDay = day;
-        if (left-- <= 0)
-            break;
-        files.open("File")
-            .element("StartTime", start)
-            .element("EndTime", toRequestTime(piece.end))
-            .element("Type", piece.type)
-            .element("Flag", 0)
-            .close("File");
-    }
-    return files;
+    return fileList(past.recordings(Keeper::Recorder, channelOf(device, values),
+                                    fromRequestTime(values["startTime"]), fromRequestTime(values["endTime"]),
+                                    values.number("recordType") & AllRecords),
+                    values.number("listKind") == onlyDays, values.number("nMaxNum"));
 }
 
 Answer DeviceCommands::takeSnapshot(int device, const Values& values)

@@ -1,5 +1,6 @@
 #include "demo/storage/storage_server.h"
 
+#include "demo/past/file_list.h"
 #include "support/records/media_frame.h"
 
 namespace demo {
@@ -11,7 +12,7 @@ namespace {
 
 constexpr int onlyDays = 256, pictures = 112; ///< in the types of a request
 constexpr qint64 million = 1'000'000;
-constexpr size_t mostListed = 6000;
+constexpr int mostListed = 6000;
 constexpr int sourceMissing = 6, sessionEnded = 2, noRight = 4;
 
 QByteArray header(char letter, quint32 number, qint64 time, qsizetype length, QSize size)
@@ -136,24 +137,7 @@ Answer StorageServer::fileList(const Subject& subject, const Values& values)
                          [](const Recording& a, const Recording& b) { return a.start < b.start; });
     }
 
-    XmlText files;
-    size_t count = 0;
-    QString lastDay;
-    for (const Recording& piece : pieces) {
-        const QString start = toRequestTime(piece.start), day = start.first(10);
-        if ((type & onlyDays) && day == lastDay)
-            continue;
-        lastDay = day;
-        if (++count > mostListed)
-            break;
-        files.open("File")
-            .element("StartTime", start)
-            .element("EndTime", toRequestTime(piece.end))
-            .element("Type", piece.type)
-            .element("Flag", 0)
-            .close("File");
-    }
-    return files;
+    return demo::fileList(pieces, type & onlyDays, mostListed);
 }
 
 Answer StorageServer::open(QTcpSocket* socket, const Subject& subject, const Values& values)

@@ -102,8 +102,7 @@ void CLogUserDlg::queryUsers()
 {
     clearUsers();
     const int right = userType->currentIndex();
-    constexpr int administrator = 1;
-    if (right != Oneself && app.login.userRight != administrator) {
+    if (right != Oneself && !app.login.isAdministrator()) {
         showMessage(LoadText(1219), LoadText(1210), MessageKind::Notice);
         return;
     }

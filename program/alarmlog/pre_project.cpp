@@ -169,9 +169,16 @@ bool CPreProject::mayClose()
 {
     if (!modified)
         return true;
-    const bool wanted = showMessage(LoadText(615), LoadText(613), MessageKind::Question);
-    // The session may have ended during the question, and nothing is left to be saved.
-    return !modified || (wanted && save());
+    const auto agrees = [this](const QString& question) {
+        const bool wanted = showMessage(question, LoadText(613), MessageKind::Question);
+        return wanted || !modified; // the session may have ended meanwhile, and nothing is left to be saved
+    };
+    if (!agrees(LoadText(615)))
+        return false;
+    if (!modified || save())
+        return true;
+    // An operator whose disk is full must be able to leave.
+    return naming == Naming::Nothing && agrees(status->text() + u'\n' + LoadText(2510));
 }
 
 void CPreProject::say(quint32 text, Theme::Look look)
@@ -211,12 +218,10 @@ void CPreProject::showPlans()
 void CPreProject::showRow(int plan)
 {
     const PreviewPlan& shown = plans[size_t(plan)];
-    const auto running = app.plans.running();
-    const bool runs = running && app.plans.all()[size_t(*running)].ProjectName == shown.ProjectName;
     QTreeWidgetItem* item = planList->topLevelItem(plan);
     item->setText(0, shown.ProjectName);
     item->setText(1, QString::number(shown.steps.size()));
-    item->setText(2, LoadText(runs ? 380 : 881));
+    item->setText(2, LoadText(app.plans.runningAmong(plans) == plan ? 380 : 881));
 }
 
 void CPreProject::showSteps()

@@ -23,7 +23,6 @@ bool MyMessageBox(const QString& text, const QString& caption, MessageKind kind)
     auto icon = new QLabel;
     icon->setPixmap(LoadSkinImage(question ? u"Question.png"_s : u"Notice.png"_s));
     auto message = new QLabel(text);
-    message->setTextFormat(Qt::PlainText);
     message->setTextInteractionFlags(Qt::TextSelectableByMouse);
     const int widest = 420;
     if (message->sizeHint().width() > widest) {

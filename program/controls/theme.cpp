@@ -2,6 +2,7 @@
 
 #include <QApplication>
 #include <QGroupBox>
+#include <QLabel>
 #include <QMetaEnum>
 #include <QPalette>
 #include <QProxyStyle>
@@ -241,6 +242,10 @@ public:
         // Not in the style sheet, where it would win over what a window asks for.
         if (qobject_cast<QPushButton*>(widget) && !widget->minimumWidth())
             widget->setMinimumWidth(86);
+        // Names of vehicles and cameras may look like HTML. So labels, and tool tips, which are labels too,
+        // have it only where a window asks for it.
+        if (auto label = qobject_cast<QLabel*>(widget); label && label->textFormat() == Qt::AutoText)
+            label->setTextFormat(Qt::PlainText);
     }
     using QProxyStyle::polish;
 

@@ -28,7 +28,6 @@ void DevicePage::setDevice(const VideoRequest& device)
 {
     discard();
     current = device;
-    lastSet = {};
 }
 
 void DevicePage::discard()
@@ -85,7 +84,7 @@ void DevicePage::readFailed(const QString& why)
 
 bool DevicePage::mayChange() const
 {
-    return writes && holdsValues() && current.may(DeviceRight::ChangeSetUp);
+    return writes && holdsValues() && hasRight();
 }
 
 bool DevicePage::canSet() const
@@ -101,27 +100,38 @@ bool DevicePage::save()
             enter(State::WriteFailed);
         return false;
     }
-    const auto request = sets.emplace(sets.end());
-    newestSet = ++setCount;
+    const Sending* last = lastSet(current.PUID);
     const auto over = std::make_shared<std::promise<void>>();
-    const auto send = [set = makeSet(), before = std::exchange(lastSet, over->get_future().share()), over] {
+    const auto send = [set = makeSet(), before = last ? last->over : std::shared_future<void>(), over] {
         if (before.valid())
             before.wait(); // else a busy machine might send the newer one first
         const KestriloResult result = set();
         over->set_value();
         return result;
     };
-    request->start(send, [this, request, to = current, number = newestSet](KestriloResult result) {
-        sets.erase(request);
-        setEnded(to, number, result);
-    });
+    newestSet = ++setCount;
+    const auto sending = sets.emplace(sets.end(), current, newestSet, over->get_future().share());
+    sending->request.start(send, [this, sending](KestriloResult result) { setEnded(sending, result); });
     keepSent();
     enter(State::Writing);
     return true;
 }
 
-void DevicePage::setEnded(const VideoRequest& to, int number, KestriloResult result)
+const DevicePage::Sending* DevicePage::lastSet(const DeviceId& device) const
 {
+    const Sending* last = nullptr;
+    for (const Sending& set : sets) {
+        if (set.to.PUID == device)
+            last = &set;
+    }
+    return last;
+}
+
+void DevicePage::setEnded(std::list<Sending>::iterator set, KestriloResult result)
+{
+    const VideoRequest to = set->to;
+    const int number = set->number;
+    sets.erase(set);
     const bool success = result == KestriloResult::Ok;
     const bool isShown = number == newestSet && isVisible();
     if (number == newestSet) {
@@ -129,7 +139,8 @@ void DevicePage::setEnded(const VideoRequest& to, int number, KestriloResult res
             takeBackSent();
         enter(success ? State::Written : State::WriteFailed);
     }
-    if (!success && !isShown)
+    // Newer settings hold all that these did: they tell how it ended.
+    if (!success && !isShown && !lastSet(to.PUID))
         app.ShowNote(NoteKind::Notice, u"%1: %2"_s.arg(to.PUName, statusOf(State::WriteFailed)));
 }
 

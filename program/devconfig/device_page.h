@@ -66,6 +66,8 @@ protected:
     void foundNothing();
     /// Makes the request that sends the settings as they are now.
     virtual std::function<KestriloResult()> makeSet() = 0;
+    /// Whether this user may change this device's settings.
+    virtual bool hasRight() const { return current.may(DeviceRight::ChangeSetUp); }
     /// Whether the operator has changed anything since it was read or sent.
     virtual bool isChanged() = 0;
     /// Settings were sent, and are from now on what the device holds; or not after all.
@@ -101,12 +103,23 @@ protected:
     DeviceQuestion question;
 
 private:
+    /// Settings on their way.
+    struct Sending
+    {
+        VideoRequest to;
+        int number;
+        std::shared_future<void> over; ///< ready when the next ones may follow
+        BackgroundRequest request;
+    };
+
     bool holdsValues() const { return state >= State::Ready; }
     /// Even while earlier settings are still on their way.
     bool mayChange() const;
     void enter(State next);
     void readFailed(const QString& why);
-    void setEnded(const VideoRequest& to, int number, KestriloResult result);
+    /// The newest ones on their way to a device; null without any.
+    const Sending* lastSet(const DeviceId& device) const;
+    void setEnded(std::list<Sending>::iterator set, KestriloResult result);
 
     const quint32 name;
     const bool reads;
@@ -114,9 +127,8 @@ private:
     VideoRequest current;
     State state = State::Empty;
     QLabel* note; ///< why there is nothing to see
-    std::list<BackgroundRequest> sets;
-    std::shared_future<void> lastSet; ///< ready when it is over; of the current device
-    int newestSet = 0;                ///< 0: it is no concern of the page any more
+    std::list<Sending> sets;
+    int newestSet = 0; ///< 0: it is no concern of the page any more
     int setCount = 0;
 };
 

@@ -82,6 +82,12 @@ bool TerminalPage::isOnLine() const
     return node && node->device.State;
 }
 
+/// Others only see the settings.
+bool TerminalPage::hasRight() const
+{
+    return app.login.isAdministrator() && ParamPage::hasRight();
+}
+
 bool TerminalPage::check()
 {
     return isOnLine();
@@ -112,8 +118,6 @@ CGpsAlarm::CGpsAlarm(CDunmarrowApp& app)
       saveButton(new QPushButton)
 {
     tree->setFixedWidth(260);
-    for (QLabel* named : {vehicle, status}) // by whoever owns it
-        named->setTextFormat(Qt::PlainText);
     Theme::setLook(saveButton, Theme::Look::MainButton);
     auto foot = new QHBoxLayout;
     foot->addWidget(status, 1);
@@ -150,8 +154,7 @@ void CGpsAlarm::showState()
     vehicle->setText(device.PUID.isEmpty() ? LoadText(chooseOne) : device.PUName);
     Theme::setLook(status, terminal->hasFailed() ? Theme::Look::Error : Theme::Look::Status);
     status->setText(terminal->status());
-    constexpr int administrator = 1;
-    saveButton->setVisible(app.login.userRight == administrator);
+    saveButton->setVisible(app.login.isAdministrator());
     saveButton->setEnabled(terminal->canSet());
 }
 

@@ -17,6 +17,7 @@ public:
     void ReloadTexts() override;
 
 protected:
+    bool hasRight() const override;
     QString statusOf(State of) const override;
     bool check() override;
 

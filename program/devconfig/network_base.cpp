@@ -127,15 +127,25 @@ void CNetworkBase::showRows()
         edit->setEnabled(mode() != Automatic);
 }
 
+bool CNetworkBase::hasHalfAddress() const
+{
+    const auto isHalf = [](const QLineEdit* edit) {
+        return edit->isEnabled() && !edit->hasAcceptableInput();
+    };
+    return std::ranges::any_of(fixed, isHalf) || std::ranges::any_of(dns, isHalf);
+}
+
+bool CNetworkBase::isChanged()
+{
+    return hasHalfAddress() || ParamPage::isChanged();
+}
+
 bool CNetworkBase::check()
 {
     constexpr quint32 notAllowed = 1243;
-    const auto isWrong = [](const QLineEdit* edit) {
-        return edit->isEnabled() && !edit->hasAcceptableInput();
-    };
     const bool isNowhere =
         ip->isEnabled() && (ip->text() == "0.0.0.0"_L1 || ip->text() == "255.255.255.255"_L1);
-    if (!isNowhere && std::ranges::none_of(fixed, isWrong) && std::ranges::none_of(dns, isWrong))
+    if (!isNowhere && !hasHalfAddress())
         return true;
     showMessage(LoadText(notAllowed), LoadText(1209), MessageKind::Notice);
     return false;

@@ -15,7 +15,10 @@ public:
 
 private:
     void valuesShown() override;
+    bool isChanged() override;
     bool check() override;
+    /// An address that the operator has not typed to its end.
+    bool hasHalfAddress() const;
 
     QLineEdit* addAddress(quint32 name, ByteAddress NetworkParamRecord::*address);
     /// The way that is chosen; one that the list lacks is the device's own.

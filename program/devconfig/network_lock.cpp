@@ -12,7 +12,7 @@
 using namespace Qt::StringLiterals;
 
 namespace {
-constexpr int idLength = 6;
+constexpr int longestId = 15;
 
 /// A list that is made when it opens, and that only a choice from it or typing changes.
 class LockIdBox : public QComboBox
@@ -22,7 +22,7 @@ public:
     {
         setEditable(true);
         setInsertPolicy(NoInsert);
-        lineEdit()->setMaxLength(idLength);
+        lineEdit()->setMaxLength(longestId);
         setCompleter(nullptr);
     }
     void showPopup() override
@@ -97,7 +97,7 @@ CNetworkLock::CNetworkLock(CDunmarrowApp& app) : ParamPage(app, 765, getLocks, s
     form.setTextOf(headings[2], 1322);
     for (size_t place = 0; place < rows.size(); ++place) {
         Row& row = rows[place];
-        row = {new QLabel, new QCheckBox, new LockIdBox([this, place] { listFreeLocks(place); }), {}};
+        row = {new QLabel, new QCheckBox, new LockIdBox([this, place] { listFreeLocks(place); })};
         row.id->setMinimumWidth(140);
         grid->addWidget(row.name, int(place) + 1, 0);
         grid->addWidget(row.used, int(place) + 1, 1);
@@ -122,7 +122,6 @@ void CNetworkLock::showPlace(size_t place)
     const ELockEntry& lock = values.places[place];
     row.id->clear();
     row.id->setEditText(lock.LockId);
-    row.shown = row.id->currentText();
     Theme::setLook(row.id, Theme::Look::Normal);
     row.used->setChecked(lock.LockFlag);
     row.id->setEnabled(lock.LockFlag);
@@ -133,9 +132,7 @@ void CNetworkLock::takePlace(size_t place)
     Row& row = rows[place];
     ELockEntry& lock = values.places[place];
     lock.LockFlag = row.used->isChecked();
-    const QString id = row.id->currentText();
-    if (id != std::exchange(row.shown, id)) // one that is longer than a field takes stays as it is
-        lock.LockId = id;
+    lock.LockId = row.id->currentText();
 }
 
 void CNetworkLock::listFreeLocks(size_t place)

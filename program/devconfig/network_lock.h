@@ -35,7 +35,6 @@ private:
         QLabel* name;
         QCheckBox* used;
         QComboBox* id;
-        QString shown; ///< in the list, when it was last compared with what is kept
     };
     void showPlace(size_t place);
     void takePlace(size_t place);

@@ -242,7 +242,6 @@ QTimeEdit* ValueForm::addTime(quint32 name, const Place<QTime>& value)
 QLabel* ValueForm::addWords(quint32 name, const std::function<QString()>& words)
 {
     auto label = new QLabel;
-    label->setTextFormat(Qt::PlainText); // it comes from a device
     label->setTextInteractionFlags(Qt::TextSelectableByMouse);
     label->setMinimumHeight(25); // as a field
     addRow(name, label);

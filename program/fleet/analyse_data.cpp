@@ -47,6 +47,8 @@ CAnalyseDataDlg::CAnalyseDataDlg(CDunmarrowApp& app, QWidget* parent)
     Theme::setLook(queryButton, Theme::Look::MainButton);
     Theme::setLook(status, Theme::Look::Error);
     form->row()->addWidget(queryButton);
+    for (QLabel* colours : {vehicleLegend, dataLegend})
+        colours->setTextFormat(Qt::RichText);
     auto legends = new QHBoxLayout;
     legends->addWidget(vehicleLegend);
     legends->addSpacing(30);

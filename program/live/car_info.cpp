@@ -30,7 +30,6 @@ CDlgCarInfo::CDlgCarInfo(CDunmarrowApp& app, QWidget* parent)
         auto label = new QLabel;
         labels.emplace_back(label, text);
         value->setWordWrap(true);
-        value->setTextFormat(Qt::PlainText);
         value->setTextInteractionFlags(Qt::TextSelectableByMouse);
         grid->addWidget(label, grid->count() / 2, 0, Qt::AlignTop);
         grid->addWidget(value, grid->count() / 2, 1, Qt::AlignTop);

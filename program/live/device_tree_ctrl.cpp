@@ -254,7 +254,7 @@ void CDeviceTreeCtrl::addDeviceCommands(QMenu& menu, const VideoRequest& device)
     if (app.settings.clientMode == ClientMode::Locks) {
         if (app.devices.HasLocks(device.PUID))
             add(menu, 1284, [this, device] { emit sealVehicles({device}); });
-        if (app.login.userRight == 1)
+        if (app.login.isAdministrator())
             add(menu, 1324, [this, device] { emit assignStations(device); });
     }
 }

@@ -18,7 +18,8 @@ CVideoSetDlg::CVideoSetDlg(CDunmarrowApp& app)
             {&VxPlat_SoleColorSet_t::Brightness, 1040, nullptr, nullptr},
             {&VxPlat_SoleColorSet_t::contrast, 1042, nullptr, nullptr},
             {&VxPlat_SoleColorSet_t::saturation, 1039, nullptr, nullptr}}},
-      defaults(new QPushButton)
+      failure(new QLabel),
+      button(new QPushButton)
 {
     SetBkColor(Theme::pane);
     const std::array<QString, 4> images{u"Video_HueStatic.png"_s, u"Video_LightStatic.png"_s,
@@ -40,12 +41,18 @@ CVideoSetDlg::CVideoSetDlg(CDunmarrowApp& app)
                 write();
         });
     }
-    grid->addWidget(defaults, int(rows.size()), 0, 1, 2, Qt::AlignCenter);
-    connect(defaults, &QPushButton::clicked, this, [this] {
+    Theme::setLook(failure, Theme::Look::Error);
+    grid->addWidget(failure, int(rows.size()), 0, 1, 2, Qt::AlignCenter);
+    grid->addWidget(button, int(rows.size()) + 1, 0, 1, 2, Qt::AlignCenter);
+    connect(button, &QPushButton::clicked, this, [this] {
+        if (state == State::Failed) {
+            enter(State::Empty);
+            return read();
+        }
         showValues({});
         write();
     });
-    setReady(false);
+    enter(State::Empty);
     ReloadTexts();
 }
 
@@ -55,7 +62,13 @@ void CVideoSetDlg::ReloadTexts()
         row.icon->setToolTip(LoadText(row.tip));
         row.slider->setToolTip(LoadText(row.tip));
     }
-    defaults->setText(LoadText(1036));
+    failure->setText(LoadText(2511));
+    labelButton();
+}
+
+void CVideoSetDlg::labelButton()
+{
+    button->setText(LoadText(state == State::Failed ? 2512 : 1036));
 }
 
 void CVideoSetDlg::ShowCamera(const VideoRequest& channel)
@@ -64,7 +77,7 @@ void CVideoSetDlg::ShowCamera(const VideoRequest& channel)
     camera = channel;
     if (isSame)
         return; // the operator may be at a slider
-    setReady(false);
+    enter(State::Empty);
     if (isVisible())
         read();
 }
@@ -72,7 +85,7 @@ void CVideoSetDlg::ShowCamera(const VideoRequest& channel)
 void CVideoSetDlg::showEvent(QShowEvent* event)
 {
     CCuDialog::showEvent(event);
-    setReady(false);
+    enter(State::Empty);
     read();
 }
 
@@ -87,13 +100,13 @@ void CVideoSetDlg::read()
                   [this](const Answer<VxPlat_SoleColorSet_t>& answer) {
                       if (answer)
                           showValues(*answer);
-                      setReady(bool(answer));
+                      enter(answer ? State::Ready : State::Failed);
                   });
 }
 
 void CVideoSetDlg::write()
 {
-    if (!isReady)
+    if (state != State::Ready)
         return;
     reading.cancel();
     VxPlat_SoleColorSet_t colours;
@@ -120,7 +133,7 @@ void CVideoSetDlg::onWritten(const VideoRequest& to, KestriloResult result)
     if (const auto next = std::exchange(writers[to.GUID].next, std::nullopt))
         return send(to, *next);
     writers.erase(to.GUID);
-    if (isVisible() && to.GUID == camera.GUID && !(success && isReady))
+    if (isVisible() && to.GUID == camera.GUID && !(success && state == State::Ready))
         read();
 }
 
@@ -132,10 +145,12 @@ void CVideoSetDlg::showValues(const VxPlat_SoleColorSet_t& colours)
     }
 }
 
-void CVideoSetDlg::setReady(bool ready)
+void CVideoSetDlg::enter(State next)
 {
-    isReady = ready;
+    state = next;
     for (const Row& row : rows)
-        row.slider->setEnabled(ready);
-    defaults->setEnabled(ready);
+        row.slider->setEnabled(state == State::Ready);
+    button->setEnabled(state != State::Empty);
+    failure->setVisible(state == State::Failed);
+    labelButton();
 }

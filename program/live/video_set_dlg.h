@@ -13,7 +13,7 @@ class QPushButton;
 class QSlider;
 
 /// The colours of a camera's picture. They are read when the panel is seen, grey until they are there, and
-/// written whenever the operator lets go of a slider.
+/// written whenever the operator lets go of a slider. When reading fails, the panel says so.
 class CVideoSetDlg : public CCuDialog
 {
     Q_OBJECT
@@ -42,13 +42,21 @@ private:
     void send(const VideoRequest& to, const VxPlat_SoleColorSet_t& colours);
     void onWritten(const VideoRequest& to, KestriloResult result);
     void showValues(const VxPlat_SoleColorSet_t& colours);
-    void setReady(bool ready);
+    enum class State
+    {
+        Empty,
+        Ready, ///< the sliders show the camera's values
+        Failed
+    };
+    void enter(State next);
+    void labelButton();
 
     CDunmarrowApp& app;
     VideoRequest camera;
     std::array<Row, 4> rows;
-    QPushButton* defaults;
-    bool isReady = false; ///< the sliders show the camera's values
+    QLabel* failure;
+    QPushButton* button; ///< restores the defaults; after a failure, reads again
+    State state = State::Empty;
 
     /// What a camera is told now, and what it is to be told after that.
     struct Writer

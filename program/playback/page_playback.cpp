@@ -93,8 +93,9 @@ void CPagePlayback::connectGroup()
     CRecordTimeCtrl& line = bottomPane->timeLine();
     connect(&recordings, &RecordGroup::stateChanged, this, [this] {
         showState();
-        if (!isTrackAlone())
-            trackPane->StopTrack();
+        if (isTrackOnItsWay() && isTrackAlone())
+            return;
+        trackPane->StopTrack();
         if (showsRecordings() && !HasOpenVideo()) {
             bottomPane->SetCurrentTime({});
             trackPane->FollowVideo({});
@@ -118,7 +119,7 @@ void CPagePlayback::connectTrack()
 {
     connect(trackPane, &CDlgMngMapPlayback::stateChanged, this, &CPagePlayback::showState);
     connect(trackPane, &CDlgMngMapPlayback::timeChanged, this, [this](const std::optional<QDateTime>& time) {
-        if (isTrackAlone())
+        if (!HasOpenVideo())
             bottomPane->SetCurrentTime(time);
     });
     connect(trackPane, &CDlgMngMapPlayback::found, this, [this](const std::vector<RecordFileInfo>& pieces) {
@@ -138,17 +139,26 @@ void CPagePlayback::connectTrack()
     });
 }
 
+bool CPagePlayback::isTrackOnItsWay() const
+{
+    return trackPane->state() == RecordGroup::State::Playing ||
+           trackPane->state() == RecordGroup::State::Paused;
+}
+
+/// Also when recordings were found late, and end before the moment that it has come to.
 bool CPagePlayback::isTrackAlone() const
 {
-    return mode == Track || (mode == TrackAndRecordings && recordings.state() == RecordGroup::State::Empty);
+    return mode == Track || (mode == TrackAndRecordings && !HasOpenVideo() &&
+                             (recordings.state() == RecordGroup::State::Empty || isTrackOnItsWay()));
 }
 
 void CPagePlayback::seek(const QDateTime& time)
 {
-    if (isTrackAlone())
-        trackPane->SeekTrack(time);
-    else if (recordings.state() != RecordGroup::State::Empty)
+    const bool hasRecordings = recordings.state() != RecordGroup::State::Empty;
+    if (hasRecordings && (!isTrackAlone() || time < recordings.span().second))
         recordings.seek(time);
+    else if (isTrackAlone())
+        trackPane->SeekTrack(time);
 }
 
 void CPagePlayback::showState()
@@ -193,11 +203,14 @@ void CPagePlayback::findRecordings(const VideoRequest& device, const QDateTime& 
         windows->GetGridWindow(int(i))->ShowSearch();
     search.findFiles(cameras, leftPane->place(), from, to,
                      [this, place = leftPane->place()](const std::vector<RecordSearch::Recordings>& found) {
-                         const bool hasBegun = trackPane->state() == RecordGroup::State::Playing;
-                         const auto moment = trackPane->moment();
                          showFound(found, place);
-                         if (hasBegun && moment && *moment < recordings.span().second)
+                         const auto moment = trackPane->moment();
+                         const bool isPaused = trackPane->state() == RecordGroup::State::Paused;
+                         if (isTrackOnItsWay() && moment && *moment < recordings.span().second) {
                              recordings.seek(*moment); // the operator did not wait for them
+                             if (isPaused)
+                                 recordings.pause();
+                         }
                          if (!windows->GetSelectedWindow()->isPlaying()) {
                              windows->ShowOneWindow(-1); // an empty one would hide the others
                              windows->SelectWindow(0);

@@ -60,6 +60,7 @@ private:
     bool showsRecordings() const { return mode != Track; }
     /// The track plays by itself, else the vehicle goes along with the recordings.
     bool isTrackAlone() const;
+    bool isTrackOnItsWay() const;
     void seek(const QDateTime& time);
     void showState();
     void findRecordings(const VideoRequest& device, const QDateTime& from, const QDateTime& to);

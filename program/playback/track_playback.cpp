@@ -21,7 +21,6 @@ CDlgMngMapPlayback::CDlgMngMapPlayback(CDunmarrowApp& app)
       recordings(new CMapDlgPlayBack(app, this))
 {
     SetBkColor(Theme::bar);
-    name->setTextFormat(Qt::PlainText);
     name->setMinimumWidth(1); // a long name is cut
     time->setStyleSheet(u"color: %1"_s.arg(QColor(Theme::accentText).name()));
     auto title = new QHBoxLayout;

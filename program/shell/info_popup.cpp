@@ -43,7 +43,6 @@ CDlgInfo::CDlgInfo() : caption(new QLabel), words(new QLabel), picture(new QLabe
     auto title = new QHBoxLayout;
     title->addWidget(caption, 1);
     title->addWidget(close);
-    words->setTextFormat(Qt::PlainText);
     words->setWordWrap(true);
     words->setFixedWidth(innerWidth);
 

@@ -102,8 +102,10 @@ void CLoginDlg::layOut()
     password->setEchoMode(QLineEdit::Password);
     deleteServerLink = new QLabel;
     deleteUserLink = new QLabel;
-    for (QLabel* link : {deleteServerLink, deleteUserLink})
+    for (QLabel* link : {deleteServerLink, deleteUserLink}) {
+        link->setTextFormat(Qt::RichText);
         link->setTextInteractionFlags(Qt::LinksAccessibleByMouse | Qt::LinksAccessibleByKeyboard);
+    }
 
     auto form = new QGridLayout;
     form->setColumnMinimumWidth(0, 98);
@@ -130,7 +132,6 @@ void CLoginDlg::layOut()
 
     status = new QLabel;
     status->setAlignment(Qt::AlignCenter);
-    status->setTextFormat(Qt::PlainText);
     status->setWordWrap(true);
     QSizePolicy policy(QSizePolicy::Ignored, QSizePolicy::Fixed); // the form decides how wide the window is
     policy.setRetainSizeWhenHidden(true);

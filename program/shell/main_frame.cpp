@@ -181,8 +181,7 @@ void CMainFrame::openAnalysis()
 
 void CMainFrame::openHotOil()
 {
-    constexpr int administrator = 1;
-    if (app.login.userRight != administrator)
+    if (!app.login.isAdministrator())
         return;
     if (!hotOil)
         hotOil = new CAnalyseHotOil(app, this);
@@ -229,7 +228,7 @@ void CMainFrame::showEvent(QShowEvent* event)
 {
     const bool locks = app.settings.clientMode == ClientMode::Locks;
     toolBar->button(CToolBarDlg::LockControl)->setVisible(locks);
-    toolBar->button(CToolBarDlg::FuelTheft)->setVisible(locks && app.login.userRight == 1);
+    toolBar->button(CToolBarDlg::FuelTheft)->setVisible(locks && app.login.isAdministrator());
     setFocus();
     QWidget::showEvent(event);
 }

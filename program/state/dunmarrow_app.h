@@ -30,6 +30,8 @@ struct LoginRecord
     int userRight = 0; ///< 1 administrator, 2 operator, 3 guest; 0 when the platform did not tell
     QString DomainID;
     quint16 FtpPort = 21;
+
+    bool isAdministrator() const { return userRight == 1; }
 };
 
 /// What a note in the corner of the screen is about.

@@ -84,18 +84,33 @@ bool PreviewPlans::save(std::vector<PreviewPlan> next, QString* error)
 {
     if (!writeGbkXml(path(), write(next), error))
         return false;
-    const QString name = current ? plans[size_t(*current)].ProjectName : QString();
-    const bool ran = current.has_value();
+    const std::optional<int> again = runningAmong(next);
     stop();
     plans = std::move(next);
     emit changed();
-    const auto again = std::ranges::find(plans, name, &PreviewPlan::ProjectName);
-    if (ran && again != plans.end())
-        start(int(again - plans.begin()));
+    if (again)
+        start(*again);
     return true;
 }
 
 // --- Running ---
+
+std::optional<int> PreviewPlans::runningAmong(const std::vector<PreviewPlan>& changed) const
+{
+    if (!current)
+        return {};
+    const QString& name = plans[size_t(*current)].ProjectName;
+    auto before =
+        std::ranges::count(plans.begin(), plans.begin() + *current, name, &PreviewPlan::ProjectName);
+    std::optional<int> found;
+    for (int plan = 0; plan < int(changed.size()) && before >= 0; ++plan) {
+        if (changed[size_t(plan)].ProjectName != name)
+            continue;
+        found = plan;
+        --before;
+    }
+    return found;
+}
 
 void PreviewPlans::start(int plan)
 {

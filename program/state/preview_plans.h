@@ -59,6 +59,9 @@ public:
     void showNextStep();
     /// Nothing when none runs.
     std::optional<int> running() const { return current; }
+    /// Where the one that runs stands in a changed list. Names may repeat: those of one name keep their
+    /// order.
+    std::optional<int> runningAmong(const std::vector<PreviewPlan>& changed) const;
 
 signals:
     void changed();

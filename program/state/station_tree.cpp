@@ -67,7 +67,6 @@ void StationTree::load(const QString& user, bool anew)
     retry.stop();
     retry.disconnect();
     connect(&retry, &QTimer::timeout, this, [this, user, anew] { load(user, anew); });
-    emit began();
     request.start(
         [&library = library, user, anew, known = known]() -> Loaded {
             // Without the time, the next start asks for everything once more.
@@ -88,6 +87,14 @@ void StationTree::load(const QString& user, bool anew)
             return {.result = items.result, .cache = std::move(told)};
         },
         [this](const Loaded& answer) { take(answer); });
+    emit began();
+}
+
+StationTree::State StationTree::state() const
+{
+    if (retry.isActive())
+        return State::Failed;
+    return request.isRunning() || known.UserIP.isEmpty() ? State::Loading : State::Loaded;
 }
 
 void StationTree::take(const Loaded& answer)

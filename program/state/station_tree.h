@@ -16,12 +16,20 @@ class StationTree : public QObject
 public:
     StationTree(LibInstance& library, CManageStationList& stations);
 
-    /// Brings the list up to date, and tries again when that fails. What the platform told the same user before
-    /// is taken from the list or the cache, as long as nothing was changed there; with anew set it is asked for
-    /// everything.
+    /// Brings the list up to date, and tries again when that fails. What the platform told the same user
+    /// before is taken from the list or the cache, as long as nothing was changed there; with anew set it is
+    /// asked for everything.
     void load(const QString& user, bool anew = false);
     /// Stops loading and empties the list.
     void clear();
+
+    enum class State
+    {
+        Loading, ///< or nobody is signed in
+        Loaded,
+        Failed ///< until the next attempt
+    };
+    State state() const;
 
 signals:
     void began();

@@ -46,7 +46,6 @@ RecordForm::RecordForm(CDunmarrowApp& app, LogTimeSpan* span, bool offersAll)
     connect(location, &QComboBox::currentIndexChanged, this, &RecordForm::findServers);
     connect(vehicle, &QComboBox::currentIndexChanged, this, &RecordForm::findServers);
     connect(vehicle, &QComboBox::currentTextChanged, this, &RecordForm::findServers); // typed
-    connect(time, &LogTimeSpan::changed, this, &RecordForm::changed);
     again.setInterval(10s);
     again.setSingleShot(true);
     connect(&again, &QTimer::timeout, this, [this] {
@@ -116,7 +115,6 @@ void RecordForm::findServers()
     trouble->clear();
     serverLabel->setVisible(isWanted);
     serverList->setVisible(isWanted);
-    emit changed();
     if (!isWanted)
         return;
     search.findServers(*device, [this](const RecordSearch::Servers& found) {
@@ -128,6 +126,5 @@ void RecordForm::findServers()
         servers = found.value;
         for (const VodServerEntry& server : servers)
             serverList->addItem(server.VodServerName);
-        emit changed();
     });
 }

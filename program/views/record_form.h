@@ -36,9 +36,6 @@ public:
 
     void ReloadTexts();
 
-signals:
-    void changed();
-
 private:
     void findServers();
 

@@ -20,29 +20,22 @@ StationTreeView::StationTreeView(CDunmarrowApp& app, bool hasChecks)
     connect(&model, &StationModel::modelAboutToBeReset, this, [this] { place.keep(*this, model); });
     connect(&model, &StationModel::modelReset, this, [this] { place.restore(*this, model); });
     expand(model.index(0, 0));
-    connect(&app.stationTree, &StationTree::began, this, [this] { tell(State::Loading); });
-    // Also when the user signs out: the next one's are to come.
-    connect(&app.stationTree, &StationTree::changed, this, [this] { tell(State::Loading); });
-    connect(&app.stationTree, &StationTree::ended, this, [this](KestriloResult result) {
-        tell(result == KestriloResult::Ok ? State::Loaded : State::Failed);
-    });
-    tell(app.stations.items().empty() ? State::Loading : State::Loaded);
-}
-
-void StationTreeView::tell(State next)
-{
-    state = next;
-    ReloadTexts();
+    for (const auto news : {&StationTree::began, &StationTree::changed})
+        connect(&app.stationTree, news, this, &StationTreeView::ReloadTexts);
+    connect(&app.stationTree, &StationTree::ended, this, &StationTreeView::ReloadTexts);
+    StationTreeView::ReloadTexts();
 }
 
 void StationTreeView::ReloadTexts()
 {
     constexpr quint32 loading = 1843, noStations = 1844, failed = 1845, notLoaded = 1846;
-    const bool hasFailed = state == State::Failed;
-    const QString news = state == State::Loaded ? QString() : LoadText(hasFailed ? failed : loading);
+    const StationTree::State state = app.stationTree.state();
+    const bool hasFailed = state == StationTree::State::Failed;
+    const bool isLoaded = state == StationTree::State::Loaded;
+    const QString news = isLoaded ? QString() : LoadText(hasFailed ? failed : loading);
     footNote->tell(news);
-    emptyNote->setTexts(hasFailed                ? LoadText(notLoaded)
-                        : state == State::Loaded ? LoadText(noStations)
-                                                 : news,
+    emptyNote->setTexts(hasFailed  ? LoadText(notLoaded)
+                        : isLoaded ? LoadText(noStations)
+                                   : news,
                         hasFailed ? news : QString());
 }

@@ -24,16 +24,7 @@ protected:
     StationModel model;
 
 private:
-    enum class State
-    {
-        Loading,
-        Loaded,
-        Failed
-    };
-    void tell(State next);
-
     TreePlace<StationModel> place;
     EmptyNote* emptyNote;
     FootNote* footNote;
-    State state = State::Loading;
 };

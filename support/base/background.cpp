@@ -68,15 +68,19 @@ LongWait::~LongWait()
 
 bool waitForBackground(std::chrono::milliseconds longest)
 {
+    // What began at once may be storing what the operator has done.
+    constexpr int longestToStore = 10'000;
+    const bool isStored = urgentPool().waitForDone(longestToStore);
+
     const QDeadlineTimer deadline(longest);
-    while (backgroundPool().activeThreadCount() > 0 || urgentPool().activeThreadCount() > 0) {
+    while (backgroundPool().activeThreadCount() > 0) { // without those in a LongWait
         if (deadline.hasExpired())
             return false;
         std::this_thread::sleep_for(std::chrono::milliseconds(5));
     }
     constexpr int moment = 200; // in which most of those in a LongWait are done, too
     backgroundPool().waitForDone(moment);
-    return true;
+    return isStored;
 }
 
 void callOnGuiThread(std::function<void()> call)

@@ -29,7 +29,10 @@ void deviceSettings(Tour& tour)
 {
     tour.waitFor("the fleet", [&tour] { return !tour.app.deviceTree.nodes().empty(); });
     const std::vector<VideoRequest> devices = tour.app.devices.GetVideoRequests(true);
-    tour.app.SetUpDevice(*std::ranges::find_if(devices, &VideoRequest::isVehicle));
+    // One with all that the pages show.
+    tour.app.SetUpDevice(*std::ranges::find_if(devices, [&tour](const VideoRequest& device) {
+        return device.isVehicle() && tour.app.devices.FindNodeById(device.PUID.channel("601"));
+    }));
     auto window = tour.find<CPageRemoteParam>();
     for (DevicePage* page : window->findChildren<DevicePage*>()) {
         window->SelectPage(page);

@@ -50,6 +50,7 @@ private slots:
     void plansAreKept();
     void aPlanRunsStepByStep();
     void plansArePutTogether();
+    void aFullDiskKeepsNobody();
     void aPlanIsSeen();
 };
 
@@ -107,6 +108,14 @@ void PlansTest::aPlanRunsStepByStep()
     QVERIFY(!plans.running());
     plans.stop();
     QCOMPARE(seen.join(u' '), u"- 1 -"_s);
+
+    // Names may repeat.
+    QVERIFY(plans.save({{u"A"_s, steps}, {u"A"_s, steps}}));
+    plans.start(1);
+    QVERIFY(plans.save({{u"new"_s, steps}, {u"A"_s, steps}, {u"A"_s, steps}}));
+    QCOMPARE(plans.running(), 2);
+    QVERIFY(plans.save({{u"A"_s, steps}}));
+    QCOMPARE(plans.running(), 0);
 }
 
 void PlansTest::plansArePutTogether()
@@ -169,6 +178,32 @@ void PlansTest::plansArePutTogether()
     QCOMPARE(lists[0]->topLevelItem(0)->text(2), LoadText(380));
     client.app.plans.pause();
     QCOMPARE(lists[0]->topLevelItem(0)->text(2), LoadText(881));
+}
+
+void PlansTest::aFullDiskKeepsNobody()
+{
+    Client client;
+    QVERIFY(QDir().mkpath(file() + "/x"_L1)); // cannot be replaced
+    CPreProject page(client.app);
+    page.load();
+    buttonOf(page, 624)->click();
+    page.findChild<QLineEdit*>()->setText(u"夜班"_s);
+    buttonOf(page, 893)->click();
+
+    QStringList questions;
+    qsizetype agreedTo = 0;
+    const auto before = showMessage.provide([&](const QString& text, const QString&, MessageKind) {
+        questions += text;
+        return questions.size() <= agreedTo;
+    });
+    for (const qsizetype questionsToAgreeTo : {0, 1, 2}) {
+        questions.clear();
+        agreedTo = questionsToAgreeTo;
+        QCOMPARE(page.mayClose(), agreedTo == 2);
+        QCOMPARE(questions.size(), std::min(agreedTo + 1, qsizetype(2)));
+    }
+    QVERIFY(questions.last().startsWith(LoadText(1903).trimmed()));
+    showMessage.provide(before);
 }
 
 void PlansTest::aPlanIsSeen()

@@ -16,6 +16,7 @@
 #include <QSpinBox>
 #include <QTabBar>
 #include <QTimer>
+#include <QToolTip>
 
 #include "mapengine/mapwindow/check_tree.h"
 #include "program/controls/cu_dialog.h"
@@ -39,6 +40,7 @@ private slots:
     void initTestCase();
     void controls_data();
     void controls();
+    void namesAreNoHtml();
 
 private:
     QString say(const char16_t* chinese, const char16_t* english) const
@@ -352,6 +354,22 @@ void GalleryTest::controls()
                 u"The picture was not saved: the disk is full.\nFree some space and try again."),
             say(u"提示", u"Notice"), kind));
     }
+}
+
+/// They are those that people gave to vehicles and cameras.
+void GalleryTest::namesAreNoHtml()
+{
+    const QString name = u"<b>A</b>"_s;
+    QLabel label(name);
+    label.ensurePolished();
+    QCOMPARE(label.textFormat(), Qt::PlainText);
+    QToolTip::showText({1, 1}, name);
+    const QWidgetList windows = QApplication::topLevelWidgets();
+    const auto tip =
+        std::ranges::find_if(windows, [](QWidget* window) { return window->inherits("QTipLabel"); });
+    QVERIFY(tip != windows.end());
+    QCOMPARE(qobject_cast<QLabel*>(*tip)->textFormat(), Qt::PlainText);
+    QToolTip::hideText();
 }
 
 QTEST_MAIN(GalleryTest)

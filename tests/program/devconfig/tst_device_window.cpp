@@ -365,6 +365,8 @@ void DeviceWindowTest::halfAddressesAreNotSent()
     const Answers answers(true);
     QVERIFY(!page->save());
     QCOMPARE(answers.count, 1);
+    QVERIFY(!page->mayClose()); // asks, and then says why it cannot be sent
+    QCOMPARE(answers.count, 3);
     auto* ways = page->findChild<QComboBox*>();
     ways->setCurrentIndex(0); // one in which the address can't be changed
     emit ways->activated(0);
@@ -408,6 +410,19 @@ void DeviceWindowTest::failuresAreToldElsewhere()
 {
     Window client;
     auto* page = client.open<CRecordParam>();
+    auto* recording = page->findChildren<QComboBox*>().last();
+
+    // Not when newer settings follow, which say it all again.
+    client.platform.reply("SetRecordSet", {.delay = 300ms, .code = 1}, 1);
+    QVERIFY(page->save());
+    recording->setCurrentIndex(1 - recording->currentIndex());
+    QVERIFY(page->save());
+    client.open<CDisplayLive>();
+    QTRY_VERIFY(page->canSet());
+    QCOMPARE(client.platform.received("SetRecordSet").size(), 2U);
+    QCOMPARE(client.notes.size(), 0);
+    client.open<CRecordParam>();
+
     client.platform.reply("SetRecordSet", {.delay = 300ms, .code = 1});
     QVERIFY(page->save());
     QVERIFY(!page->canSet());

@@ -1,6 +1,7 @@
 #include <QCheckBox>
 #include <QComboBox>
 #include <QLabel>
+#include <QLineEdit>
 #include <QPushButton>
 #include <QTimeEdit>
 
@@ -12,6 +13,7 @@
 #include "program/devconfig/network_ic_card.h"
 #include "program/devconfig/network_lock.h"
 #include "program/views/device_tree_view.h"
+#include "support/base/seam.h"
 #include "tests/program/live/client.h"
 
 using namespace Qt::StringLiterals;
@@ -75,7 +77,7 @@ private slots:
     void keepsLimitsWithinReason();
     void saysWhyNothingWasSaved();
     void exchangesLocks();
-    void keepsLocksThatItCannotShow();
+    void keepsLocksApart();
     void changesTheLocksOfACard();
 
 private:
@@ -217,9 +219,18 @@ void TerminalPageTest::saysWhyNothingWasSaved()
     QTRY_VERIFY(says(LoadText(489) + u',' + LoadText(491)));
     QCOMPARE(office.platform.received("SetCarFunSet").size(), 1u);
 
+    // Who may only look is not asked to send anything.
+    int questions = 0;
+    const auto before = showMessage.provide([&questions](auto&&...) { return ++questions < 0; });
+    page.findChild<TerminalPage*>()->findChild<QLineEdit*>()->setText(u"x"_s);
+    QVERIFY(page.mayClose());
+    QCOMPARE(questions, 1);
     office.app.login.userRight = 2;
     sendToAllWindows(ReloadTextsMessage);
     QVERIFY(!save->isVisible());
+    QVERIFY(page.mayClose());
+    QCOMPARE(questions, 1);
+    showMessage.provide(before);
 }
 
 void TerminalPageTest::exchangesLocks()
@@ -262,13 +273,15 @@ void TerminalPageTest::exchangesLocks()
     QVERIFY(!page.save());
 }
 
-/// A controller that tells of two places, and of a lock whose id the field has no room for.
-void TerminalPageTest::keepsLocksThatItCannotShow()
+/// A controller that tells of three places, of one by its order, and of locks that only the end of their ids
+/// tells apart.
+void TerminalPageTest::keepsLocksApart()
 {
     Office office;
     const QByteArray told = "<videoId Id=\"0\"><LockFlag>1</LockFlag><LockId>A1000123</LockId></videoId>"
+                            "<videoId><LockFlag>1</LockFlag><LockId>A1000124</LockId></videoId>"
                             "<videoId Id=\"2\"><LockFlag>1</LockFlag><LockId>A10003</LockId></videoId>";
-    office.platform.reply("GetELockSet", {.document = "<CH Num=\"2\">" + told + "</CH>"});
+    office.platform.reply("GetELockSet", {.document = "<CH Num=\"3\">" + told + "</CH>"});
     CNetworkLock page(office.app);
     page.setDevice(office.vehicle(0));
     page.show();
@@ -278,6 +291,7 @@ void TerminalPageTest::keepsLocksThatItCannotShow()
     QTRY_VERIFY(page.canSet());
     const QByteArray sent = office.platform.received("SetELockSet").at(0).bytes;
     QVERIFY(sent.contains("<videoId Id=\"0\"><LockFlag>1</LockFlag><LockId>A1000123</LockId>"));
+    QVERIFY(sent.contains("<videoId Id=\"1\"><LockFlag>1</LockFlag><LockId>A1000124</LockId>"));
     QVERIFY(sent.contains("<videoId Id=\"2\"><LockFlag>1</LockFlag><LockId>B20001</LockId>"));
 }
 

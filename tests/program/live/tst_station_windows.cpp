@@ -113,6 +113,7 @@ private slots:
     void keepWhatTheVehicleHas();
     void refuseTooMany();
     void stayWhenThePlatformIsCutOff();
+    void noStationsAreNotWaitedFor();
     void listStationsInUse();
     void findTheNextRow();
 };
@@ -226,6 +227,21 @@ void StationWindowsTest::stayWhenThePlatformIsCutOff()
     // The next user starts without them.
     page.app.stationTree.clear();
     QCOMPARE(rows(), 0);
+}
+
+/// Also in a window that is opened later.
+void StationWindowsTest::noStationsAreNotWaitedFor()
+{
+    Page page;
+    page.platform.reply("GETGasStationInfo", {.document = ""});
+    QCOMPARE(page.loadStations(), KestriloResult::Ok);
+    const StationTreeView later(page.app);
+    const QList<QLabel*> labels = later.findChildren<QLabel*>();
+    const auto says = [&labels](quint32 text) {
+        return std::ranges::any_of(labels,
+                                   [text](const QLabel* label) { return label->text() == LoadText(text); });
+    };
+    QVERIFY(says(1844) && !says(1843));
 }
 
 void StationWindowsTest::listStationsInUse()

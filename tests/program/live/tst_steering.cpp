@@ -1,4 +1,5 @@
 #include <QComboBox>
+#include <QPushButton>
 #include <QSignalSpy>
 #include <QSlider>
 
@@ -451,6 +452,17 @@ void SteeringTest::coloursAreTheCamerasOwn()
     sliders[1]->setValue(50);
     QTRY_COMPARE(brightness(), 34);
     QCOMPARE(notes.size(), 1);
+
+    // Who cannot be read is no longer waited for: the panel says so, and offers to ask again.
+    auto button = panel.findChild<QPushButton*>();
+    platform.reply("GetColorSet", {.code = 4}, 1);
+    panel.ShowCamera(client.cameras[2]);
+    QTRY_COMPARE(button->text(), LoadText(2512));
+    QCOMPARE(brightness(), -1);
+    answer(client.cameras[2], 35, 0ms);
+    button->click();
+    QTRY_COMPARE(brightness(), 35);
+    QCOMPARE(button->text(), LoadText(1036));
 }
 
 void SteeringTest::aSilentCameraKeepsNoOtherFromItsColours()

@@ -196,6 +196,26 @@ void TrackPageTest::recordingsGoOnWhereTheTrackIs()
     QCOMPARE(page.track().state(), State::Ready); // the vehicle follows now
     QTRY_VERIFY(page.track().findChild<CGisSorvan*>()->player.ShowsVehicle());
 
+    // Where nothing was recorded any more, the track goes on alone until recordings are chosen.
+    page.SetMode(CPagePlayback::TrackAndRecordings);
+    tracked.platform.reply("GetFileList",
+                           {.delay = 4s,
+                            .document = tracked.yesterday
+                                            .toString(u"'<File><StartTime>'yyyy-MM-dd':10-00-00"
+                                                      "</StartTime><EndTime>'yyyy-MM-dd':10-10-00"
+                                                      "</EndTime><Type>1</Type></File>'"_s)
+                                            .toLatin1()});
+    tracked.open(0);
+    QTRY_COMPARE_WITH_TIMEOUT(page.track().state(), State::Ready, 20'000);
+    emit page.bottom().timeChosen(tracked.at(10, 20));
+    QTRY_COMPARE_WITH_TIMEOUT(page.group().state(), State::Ready, 20'000);
+    QCOMPARE(page.track().state(), State::Playing);
+    tracked.press(CToolbarPlayBack::Pause);
+    QCOMPARE(page.track().state(), State::Paused);
+    emit page.bottom().timeChosen(tracked.at(10, 5));
+    QCOMPARE(page.group().state(), State::Playing);
+    QCOMPARE(page.track().state(), State::Ready);
+
     // No camera chosen: the track alone.
     page.SetMode(CPagePlayback::TrackAndRecordings);
     auto channels = page.left().findChild<CCheckComboBox*>();
