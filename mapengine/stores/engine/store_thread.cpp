@@ -3,8 +3,6 @@
 #include <deque>
 #include <thread>
 
-#include "support/base/background.h"
-
 std::chrono::milliseconds longestWait{2000};
 
 struct StoreThread::State
@@ -100,12 +98,13 @@ void StoreThread::Drop(const Handle& task)
     if (state->running != task)
         return;
     ++state->cancelling;
-    runAtOnce([state = state] {
+    // A thread of its own: a server that has gone may keep it for ever, also when the program ends.
+    std::thread([state = state] {
         state->cancel();
         const std::lock_guard done(state->mutex);
         --state->cancelling;
         state->changed.notify_all();
-    });
+    }).detach();
 }
 
 bool StoreThread::Run(Work work)
