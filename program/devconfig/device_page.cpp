@@ -139,8 +139,9 @@ void DevicePage::setEnded(std::list<Sending>::iterator set, KestriloResult resul
             takeBackSent();
         enter(success ? State::Written : State::WriteFailed);
     }
-    // Newer settings hold all that these did: they tell how it ended.
-    if (!success && !isShown && !lastSet(to.PUID))
+    // Newer settings of a page that reads hold all that these did: they tell how it ended.
+    const bool isRepeated = reads && lastSet(to.PUID);
+    if (!success && !isShown && !isRepeated)
         app.ShowNote(NoteKind::Notice, u"%1: %2"_s.arg(to.PUName, statusOf(State::WriteFailed)));
 }
 

@@ -435,6 +435,19 @@ void DeviceWindowTest::failuresAreToldElsewhere()
     QVERIFY(page->save());
     QTRY_VERIFY(page->hasFailed());
     QCOMPARE(client.notes.size(), 1);
+
+    // Other defaults that are restored next don't say it again.
+    client.platform.reply("SetDefaultSet", {.delay = 300ms, .code = 1}, 1);
+    auto* defaults = client.window->findChild<CAdvancedDefault*>();
+    for (const int group : {1, 2}) {
+        client.window->OpenDevice(client.cameras.front());
+        client.window->SelectPage(defaults);
+        defaults->findChildren<QCheckBox*>()[group]->setChecked(true);
+        QVERIFY(defaults->save());
+    }
+    QTRY_VERIFY(defaults->canSet());
+    QVERIFY(!defaults->hasFailed());
+    QCOMPARE(client.notes.size(), 2);
 }
 
 void DeviceWindowTest::nothingIsSetWithoutTheRight()
