@@ -43,6 +43,14 @@ void steering(Tour& tour)
     tour.waitFor("colours", [&pane] { return buttonOf<QPushButton>(&pane, 1036)->isEnabled(); });
     tour.picture(u"camera-colours"_s, &pane);
     buttonOf<CPngButton>(&pane, 755)->click();
+    if (tour.platform) {
+        const QPushButton* button = buttonOf<QPushButton>(&pane, 1036);
+        tour.platform->reply("GetColorSet", {.code = 4}, 1);
+        buttonOf<CPngButton>(&pane, 1387)->click();
+        tour.waitFor("a refusal", [button] { return button->text() == LoadText(2512); });
+        tour.picture(u"camera-colours-failed"_s, &pane);
+        buttonOf<CPngButton>(&pane, 755)->click();
+    }
 
     grid->GetSelectedWindow()->ToggleZoom();
     auto zoom = tour.find<CPreviewCDlg>();
