@@ -64,13 +64,31 @@ QByteArrayView view(const xmlChar* text)
     return reinterpret_cast<const char*>(text);
 }
 
+/// Without the characters that no document can hold: they would make it unreadable.
+QString writable(const QString& text)
+{
+    QString kept;
+    kept.reserve(text.size());
+    for (qsizetype i = 0; i < text.size(); ++i) {
+        const QChar character = text[i];
+        if (character.isHighSurrogate() && i + 1 < text.size() && text[i + 1].isLowSurrogate()) {
+            kept += character;
+            kept += text[++i];
+        } else if (!character.isSurrogate() && character < QChar(0xfffe) &&
+                   (character >= u' ' || character == u'\t' || character == u'\n' || character == u'\r')) {
+            kept += character;
+        }
+    }
+    return kept;
+}
+
 void write(QXmlStreamWriter& writer, const XmlElement& element)
 {
     writer.writeStartElement(element.name);
     for (const auto& [name, value] : element.attributes)
-        writer.writeAttribute(name, value);
+        writer.writeAttribute(name, writable(value));
     if (!element.text.isEmpty())
-        writer.writeCharacters(element.text);
+        writer.writeCharacters(writable(element.text));
     for (const XmlElement& child : element.children)
         write(writer, child);
     writer.writeEndElement();

@@ -14,9 +14,8 @@ CDataInstanceMgr& CDataInstanceMgr::GetDataInstanceMgr()
 void CDataInstanceMgr::SetName(const QString& connection, const QString& name)
 {
     const std::lock_guard lock(mutex);
-    std::erase_if(connections, [&](const auto& entry) {
-        return entry.second == connection || entry.first.compare(name, Qt::CaseInsensitive) == 0;
-    });
+    std::erase_if(connections,
+                  [&](const auto& entry) { return entry.first.compare(name, Qt::CaseInsensitive) == 0; });
     connections[name] = connection;
 }
 

@@ -14,6 +14,7 @@ class MAP_EXPORT CDataInstanceMgr
 public:
     static CDataInstanceMgr& GetDataInstanceMgr();
 
+    /// Other names that the connection has stay: somebody may use them.
     void SetName(const QString& connection, const QString& name);
     /// The connection of a name, in any case; what is no name is given back.
     QString GetConnection(const QString& nameOrPath) const;

@@ -306,7 +306,8 @@ void ListStyle(LABEL_INFO& style, SettingsVisitor& visitor)
         value = Small(number);
     };
     visitor.Visit("FontName"_L1, style.FontName);
-    style.FontName.truncate(31);
+    if (visitor.IsReading())
+        style.FontName.truncate(31);
     visitSmall("FontSize"_L1, style.FontSize);
     visitSmall("FontWeight"_L1, style.FontWeight);
     visitSmall("FontAngle"_L1, style.FontAngle);

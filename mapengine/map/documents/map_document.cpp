@@ -117,10 +117,6 @@ const QString& nameDatabase(Databases& databases, const QString& connection)
     QString& name = databases[connection];
     if (!name.isEmpty())
         return name;
-    for (const auto& [known, whole] : CDataInstanceMgr::GetDataInstanceMgr().GetDataInstanceMap()) {
-        if (CDataInstanceMgr::WithoutPassword(whole) == connection)
-            return name = known;
-    }
     const auto part = [parts = connection.split(u';')](QLatin1StringView key) {
         for (const QString& one : parts) {
             if (IsSame(one.section(u'=', 0, 0).trimmed(), key))
@@ -128,16 +124,21 @@ const QString& nameDatabase(Databases& databases, const QString& connection)
         }
         return QString();
     };
-    const QString wanted = part("Server"_L1) + u':' + part("Port"_L1) + u'@' + part("Database"_L1);
+    const QString usual = part("Server"_L1) + u':' + part("Port"_L1) + u'@' + part("Database"_L1);
+    QString wanted = usual;
+    for (const auto& [known, whole] : CDataInstanceMgr::GetDataInstanceMgr().GetDataInstanceMap()) {
+        if (CDataInstanceMgr::WithoutPassword(whole) == connection && known != usual)
+            wanted = known;
+    }
     const auto isTaken = [&](const QString& tried) {
         return std::ranges::any_of(databases, [&](const auto& other) {
             return other.second.compare(tried, Qt::CaseInsensitive) == 0;
         });
     };
-    QString tried = wanted;
-    for (int n = 2; isTaken(tried); ++n)
-        tried = u"%1 (%2)"_s.arg(wanted).arg(n);
-    return name = tried;
+    QString free = wanted;
+    for (int n = 2; isTaken(free); ++n)
+        free = u"%1 (%2)"_s.arg(wanted).arg(n);
+    return name = free;
 }
 
 /// Puts the elements of a layer into their usual order.

@@ -12,7 +12,7 @@ namespace {
 struct Kind
 {
     TileType type;
-    QLatin1StringView element;
+    QLatin1StringView element; ///< other programs read "DataSource" alone, and leave out what they don't know
     QLatin1StringView name;
 };
 constexpr Kind kinds[] = {

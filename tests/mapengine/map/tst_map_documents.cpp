@@ -290,13 +290,21 @@ void MapDocumentsTest::databases()
     for (int i = 0; i < 6; ++i)
         sources << other.GetGeoLayerList()->GetLayer(i)->GetDbFileName();
     QCOMPARE(sources, QStringList({fleet, fleet, ann, bob, ann, unknown}));
+
+    // A document from elsewhere has another name for it: the program's own still counts.
+    QVERIFY(writeFile(path, QByteArray(saved).replace("Fleet", "Cars")));
+    QVERIFY(other.LoadMapFile(path));
+    QCOMPARE(known.GetConnection(u"Cars"_s), fleet);
+    QCOMPARE(known.GetConnection(u"Fleet"_s), fleet);
 }
 
 void MapDocumentsTest::strangeTexts()
 {
     const QStringList values = {{}, u" "_s, u" a\r\nb\t"_s, u"<a> & \"b\""_s, u"𠮷"_s};
     MapOnPaper map({100, 100});
-    auto* theme = map.GetGeoLayerList()->AddLayer(std::make_unique<CGeoIndValueLayer>(map, u"a\\b/c:d"_s));
+    const QString unwritable = QString(QChar(1)) + QChar(0xd800) + QChar(0xffff); // in XML
+    auto* theme =
+        map.GetGeoLayerList()->AddLayer(std::make_unique<CGeoIndValueLayer>(map, u"a\\b/c:d"_s + unwritable));
     for (const QString& value : values)
         theme->AddVal(value, value, {});
     const QString path = folder.filePath(u"texts.xml"_s);

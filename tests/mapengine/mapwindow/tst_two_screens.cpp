@@ -3,10 +3,11 @@
 #include <QTemporaryDir>
 #include <QWindow>
 
-#include "mapengine/map/documents/stored_map.h"
 #include "mapengine/map/tiles/tile_layer.h"
 #include "mapengine/map/tiles/tms_tile_provider.h"
 #include "mapengine/mapwindow/map_widget.h"
+#include "support/base/files.h"
+#include "tests/mapengine/map_workshop.h"
 #include "tests/mapengine/mapwindow/two_screens.h"
 #include "tests/testing/test.h"
 
@@ -15,6 +16,7 @@ class TwoScreensTest : public Test
     Q_OBJECT
 
 private slots:
+    void initTestCase();
     void followsItsScreen();
     void eachHasItsResolution();
     void tilesBeforeTheFirstPicture();
@@ -31,9 +33,14 @@ private:
     void DrawUserData(CGeoRender&) override { dpi = CRenderManager::m_RenderContex.dpiX; }
 };
 
-void TwoScreensTest::followsItsScreen()
+void TwoScreensTest::initTestCase()
 {
     CGeoRender::InitRenderContext();
+    CRenderManager::GetRenderManager().InitRoot(Folders::data() + QStringLiteral("/sysdata/symbol"));
+}
+
+void TwoScreensTest::followsItsScreen()
+{
     MapWidget window;
     window.resize(400, 300);
     window.show();
@@ -79,28 +86,43 @@ void TwoScreensTest::tilesBeforeTheFirstPicture()
     QCOMPARE(map.GetLevelScale(1), 2 * 256 / 360.0);
 }
 
-/// What was saved on one screen covers as much of a window on another one.
+/// A map that was saved on one screen looks the same on another one.
 void TwoScreensTest::documents()
 {
     const QTemporaryDir folder;
-    const QString path = folder.filePath(QStringLiteral("map.xml"));
-    MapWidget fine;
-    fine.resize(400, 300);
-    fine.show();
+    const QString saved = folder.filePath(QStringLiteral("map.xml"));
+    QVERIFY(CRenderManager::GetRenderManager().Load(QStringLiteral("google")));
+    const auto picture = [](MapWorkshop& window) {
+        window.map.FinishDrawing();
+        return window.map.ExportMap().scaled(400, 300, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+    };
+    /// Shades of grey for a pixel.
+    const auto difference = [](const QImage& one, const QImage& other) {
+        double sum = 0;
+        for (int y = 0; y < one.height(); ++y) {
+            for (int x = 0; x < one.width(); ++x)
+                sum += std::abs(qGray(one.pixel(x, y)) - qGray(other.pixel(x, y)));
+        }
+        return sum / (one.width() * one.height());
+    };
+    const auto open = [](MapWorkshop& window, const QString& path) {
+        int opened = 0;
+        connect(&window.map, &CMapXWnd::layerOpened, &window, [&] { ++opened; });
+        window.openFile(path);
+        QTRY_COMPARE_WITH_TIMEOUT(opened, 6, 60000);
+        window.map.disconnect(&window);
+    };
+    MapWorkshop fine({800, 500});
     fine.windowHandle()->setScreen(QGuiApplication::screens().last());
-    QTRY_COMPARE(fine.GetClientBound().size(), QSize(800, 600));
-    fine.ShowLevel(3, {50, 60});
-    MapWidget common; // whose resolution counts last
-    common.resize(400, 300);
-    common.show();
-    QTRY_COMPARE(common.GetClientBound().size(), QSize(400, 300));
-    QVERIFY(fine.SaveMapFile(path, {}));
-    QVERIFY(common.LoadMapFile(path));
-    QCOMPARE(common.GetViewBox(), fine.GetViewBox());
-    common.ShowLevel(1, {});
-    QVERIFY(common.SaveMapFile(path, {}));
-    QVERIFY(fine.LoadMapFile(path));
-    QCOMPARE(fine.GetViewBox(), common.GetViewBox());
+    QTRY_COMPARE(fine.map.devicePixelRatioF(), 2);
+    open(fine, QCoreApplication::applicationDirPath() + QStringLiteral("/../demo/maps/company.xml"));
+    fine.map.SetLevel(4);           // districts, accidents and customers
+    MapWorkshop common({800, 500}); // whose resolution counts from now on
+    const QImage empty = picture(common);
+    fine.saveFile(saved);
+    open(common, saved);
+    QTRY_VERIFY_WITH_TIMEOUT(difference(picture(common), picture(fine)) < 2, 60000);
+    QVERIFY(difference(picture(common), empty) > 5);
 }
 
 int main(int argc, char* argv[])
