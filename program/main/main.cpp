@@ -1,3 +1,6 @@
+#include <cstdio>
+#include <cstdlib>
+
 #include <QApplication>
 
 #include "program/controls/desktop.h"
@@ -7,7 +10,7 @@
 #include "program/shell/window_sequence.h"
 #include "support/player/vxplay.h"
 
-int main(int argc, char* argv[])
+static int run(int argc, char* argv[])
 {
     QApplication application(argc, argv);
     InstallCrashRecord();
@@ -23,4 +26,13 @@ int main(int argc, char* argv[])
     QObject::connect(&windows, &WindowSequence::ended, &application, [] { QApplication::exit(); });
     QObject::connect(&instance, &SingleInstance::startedAgain, &windows, &WindowSequence::raise);
     return QApplication::exec();
+}
+
+int main(int argc, char* argv[])
+{
+    const int result = run(argc, argv);
+    // Threads that still wait for a server, a database or a drive end with the process. What is static must
+    // last as long as they do, so nothing of it is destroyed.
+    std::fflush(nullptr);
+    std::_Exit(result);
 }
