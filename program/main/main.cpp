@@ -1,6 +1,3 @@
-#include <cstdio>
-#include <cstdlib>
-
 #include <QApplication>
 
 #include "program/controls/desktop.h"
@@ -10,7 +7,7 @@
 #include "program/shell/window_sequence.h"
 #include "support/player/vxplay.h"
 
-static int run(int argc, char* argv[])
+int main(int argc, char* argv[])
 {
     QApplication application(argc, argv);
     InstallCrashRecord();
@@ -26,13 +23,4 @@ static int run(int argc, char* argv[])
     QObject::connect(&windows, &WindowSequence::ended, &application, [] { QApplication::exit(); });
     QObject::connect(&instance, &SingleInstance::startedAgain, &windows, &WindowSequence::raise);
     return QApplication::exec();
-}
-
-int main(int argc, char* argv[])
-{
-    const int result = run(argc, argv);
-    // Threads that still wait for a server, a database or a drive end with the process. What is static must
-    // last as long as they do, so nothing of it is destroyed.
-    std::fflush(nullptr);
-    std::_Exit(result);
 }
