@@ -64,10 +64,10 @@ const Kind kinds[] = {
         <Symbol><FrontColor>FF5C6B7A</FrontColor></Symbol></Layer>)",
      town, 700'000},
     {"Arrows", R"(<Layer type="ThemLayer"><DbFile>one_way.geojson</DbFile>
-        <ThemeType>FlowMap</ThemeType><ThemeField>way</ThemeField><Interval>120</Interval>
+        <ThemeType>FlowMap</ThemeType><ThemeField>way</ThemeField><Interval>45</Interval>
         <FlowList><Item><Value>against</Value><ALine>2</ALine></Item></FlowList>
         <Symbol><BackColor>FF5C6B7A</BackColor></Symbol></Layer>)",
-     town, 9'000},
+     town, 20'000},
 };
 
 /// The larger streets as a network: arcs that know the nodes at their ends.
