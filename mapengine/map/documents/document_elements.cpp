@@ -195,8 +195,9 @@ void ElementWriter::enterGroup(QLatin1StringView name)
 /// Single values stand before groups.
 void ElementWriter::leaveGroup()
 {
-    std::ranges::stable_partition(inside.back()->children,
-                                  [](const XmlElement& child) { return child.children.empty(); });
+    const auto isSingle = [](const XmlElement& child) { return child.children.empty(); };
+    if (!std::ranges::is_partitioned(inside.back()->children, isSingle))
+        std::ranges::stable_partition(inside.back()->children, isSingle);
     inside.pop_back();
 }
 
