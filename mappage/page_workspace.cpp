@@ -18,11 +18,17 @@ void PageWorkspace::Show(const QString& path)
     layers.clear();
     map.RedrawMap();
     if (!path.isEmpty())
-        reading.start([path] { return readFile(path); },
-                      [this](const std::optional<QByteArray>& file) {
-                          if (file)
-                              add(*file);
-                      });
+        reading.start(
+            [path] {
+                auto file = readFile(path);
+                if (!file && QFile::exists(path))
+                    CLogCenter::GetInstance().WriteLog(u"%1 can't be read"_s.arg(path));
+                return file;
+            },
+            [this](const std::optional<QByteArray>& file) {
+                if (file)
+                    add(*file);
+            });
 }
 
 void PageWorkspace::add(const QByteArray& file)

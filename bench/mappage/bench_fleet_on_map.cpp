@@ -3,7 +3,7 @@
 // a second after their step (at most 1 in 100 should), the processor time of the window for each, and when
 // the last position of every vehicle was on the map after the drag (2 seconds).
 //
-//   bench_fleet_on_map [SECONDS]
+//   bench_fleet_on_map [SECONDS [company]]   with the layers of a company under them
 
 #include <cstdio>
 #include <ctime>
@@ -17,6 +17,7 @@
 #include "demo/demo_platform.h"
 #include "mappage/tamsel.h"
 #include "program/shell/login_attempt.h"
+#include "support/base/files.h"
 #include "tests/testing/home.h"
 
 using namespace std::chrono_literals;
@@ -137,6 +138,10 @@ int main(int argc, char* argv[])
     Application application(argc, argv);
     const std::chrono::seconds length(argc > 1 ? std::atoi(argv[1]) : 20);
 
+    if (argc > 2 && !QFile::link(QCoreApplication::applicationDirPath() + "/../demo/maps"_L1,
+                                 Folders::settings() + "/maps"_L1))
+        return 1;
+
     DemoPlatform platform({.vehicles = vehicles});
     GisInitLib();
     GisSetMapLibOpction(
@@ -163,7 +168,7 @@ int main(int argc, char* argv[])
         std::printf("only %zu vehicles came\n", shown.size());
         return 1;
     }
-    QTest::qWait(3000); // tiles
+    QTest::qWait(3000); // tiles and layers
 
     application.restart();
     {

@@ -28,6 +28,7 @@ namespace {
 
 constexpr double farAway = 1e12; ///< pixels; no vertex beyond has a place in a picture
 constexpr double thinnestPen = 0.1;
+constexpr double widestPen = 1e5;  ///< covers every picture; AGG's round ends never end beyond
 constexpr size_t maxDashes = 32;   ///< lengths of one pattern
 constexpr double maxRepeats = 1e5; ///< of a pattern along one line; more would take too long
 constexpr unsigned circleSteps = 100;
@@ -134,7 +135,7 @@ void outlineOf(Source& source, const RPen& pen, double dashStart, double miterLi
 {
     const auto drawStroke = [&](auto& line) {
         agg::conv_stroke<std::remove_reference_t<decltype(line)>> stroke(line);
-        stroke.width(pen.GetWidth());
+        stroke.width(std::clamp(double(pen.GetWidth()), -widestPen, widestPen));
         stroke.line_cap(agg::line_cap_e(pen.GetLineCap()));
         stroke.line_join(agg::line_join_e(pen.GetLineJoin()));
         stroke.miter_limit(miterLimit);

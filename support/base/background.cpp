@@ -1,7 +1,6 @@
 #include "support/base/background.h"
 
 #include <atomic>
-#include <thread>
 
 #include <QCoreApplication>
 #include <QDeadlineTimer>
@@ -69,12 +68,11 @@ LongWait::~LongWait()
 bool waitForBackground(std::chrono::milliseconds longest)
 {
     const QDeadlineTimer deadline(longest);
-    while (backgroundPool().activeThreadCount() > 0 || urgentPool().activeThreadCount() > 0) {
-        if (deadline.hasExpired())
-            return false;
-        std::this_thread::sleep_for(std::chrono::milliseconds(5));
-    }
-    return true;
+    if (backgroundPool().waitForDone(int(longest.count())) &&
+        urgentPool().waitForDone(int(deadline.remainingTime())))
+        return true;
+    // Threads in a LongWait don't count.
+    return backgroundPool().activeThreadCount() <= 0 && urgentPool().activeThreadCount() <= 0;
 }
 
 void callOnGuiThread(std::function<void()> call)

@@ -112,6 +112,7 @@ void visitEverything(Tour& tour, const QStringList& names)
         visit(mapStoreStops);
         if (QGuiApplication::platformName() != "offscreen"_L1) // that has no mouse to move
             visit(mapEditStops);
+        visit(mapLayerStops);
         visit(mapStyleStops);
         visit(mapWindowStops);
         visit(libraryStops);

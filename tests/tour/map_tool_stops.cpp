@@ -1,5 +1,7 @@
 // The tools of the map in use, and tracks on it.
 
+#include "mapengine/map/core/geo_map.h"
+#include "mapengine/map/themes/point_theme.h"
 #include "tests/mappage/tool_window.h"
 #include "tests/support/records/track_frames.h"
 #include "tests/tour/tour.h"
@@ -19,6 +21,15 @@ void show(const Tour& tour, ToolWindow& window, const PointD& place, int level)
 void companyLayers(Tour& tour)
 {
     ToolWindow window;
+    tour.waitFor("the company's points", [&window] {
+        const CGeoLayerList& layers = *dynamic_cast<CGeoMap&>(*window.map).GetGeoLayerList();
+        int loaded = 0;
+        for (int i = 0; i < layers.GetLayerCount(); ++i) {
+            const auto* points = dynamic_cast<CGeoPointThemeLayer*>(layers.GetLayer(i));
+            loaded += points && points->IsLoaded();
+        }
+        return loaded == 2;
+    });
     for (const auto& [level, place] : {std::pair(11, PointD(113.25, 25.35)),
                                        {13, {113.25, 25.35}},
                                        {15, {113.25, 25.35}},

@@ -71,6 +71,7 @@ extern const std::vector<Stop> steeringStops;
 extern const std::vector<Stop> playbackStops;
 extern const std::vector<Stop> mapStoreStops;
 extern const std::vector<Stop> mapEditStops;
+extern const std::vector<Stop> mapLayerStops;
 extern const std::vector<Stop> mapStyleStops;
 extern const std::vector<Stop> mapWindowStops;
 extern const std::vector<Stop> libraryStops;

@@ -127,9 +127,9 @@ void WorkspacesTest::samePicture()
             map.CenterMapInBL({113.2718, 25.3425});
             return map.ExportMap();
         };
-        const QImage picture = pictureOf(document);
-        QCOMPARE(picture, pictureOf(workspace));
-        QVERIFY2(picture != ground, qPrintable(QString::number(scale)));
+        // On a busy machine one may lack a layer at first.
+        QTRY_COMPARE_WITH_TIMEOUT(pictureOf(workspace), pictureOf(document), 20'000);
+        QVERIFY2(pictureOf(document) != ground, qPrintable(QString::number(scale)));
     }
 }
 

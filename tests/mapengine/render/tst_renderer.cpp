@@ -221,7 +221,7 @@ void RendererTest::strangePlaces()
     image.Create(4, 4);
     for (const double far : {1e6, 1e9, 1e15, 1e300, infinite, std::nan("")}) {
         const QPolygonF shape{{-far, 0}, {20, -far}, {far, 20}, {20, far}};
-        for (const RPen& pen : {RPen(red, 3), flatPen(red, 3, {4, 2})}) {
+        for (const RPen& pen : {RPen(red, 3), flatPen(red, 3, {4, 2}), RPen(red, float(far))}) {
             render->DrawLines(pen, shape, true);
             render->DrawCircle(pen, {far, 20}, far);
             render->DrawRect(pen, QRectF(-far, -far, 2 * far, 2 * far));

@@ -170,6 +170,8 @@ void SettingsTest::editions()
     const EditionLanguageEntry* ordinary = FindEdition(entries, ClientMode::Ordinary, 0);
     QCOMPARE(ordinary->FindLanguageEntry(7)->addressService, 1);
     QVERIFY(!ordinary->FindLanguageEntry(99));
+    QCOMPARE(ordinary->FindLanguageEntry(7)->workspace, Folders::settings() + "/maps/company.wsp"_L1);
+    QCOMPARE(FindEdition(entries, ClientMode::Locks, 0)->FindLanguageEntry(7)->workspace, QString());
     QVERIFY(!FindEdition(entries, ClientMode::Ordinary, 2));
     QVERIFY(ReadFactoryConfig(u"/nowhere"_s).empty());
 }
