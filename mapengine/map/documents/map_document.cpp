@@ -1,6 +1,9 @@
 #include "mapengine/map/documents/map_document.h"
 
 #include <algorithm>
+#include <cmath>
+
+#include <QFileInfo>
 
 #include "mapengine/map/core/data_instances.h"
 #include "mapengine/map/core/geo_map.h"
@@ -87,22 +90,31 @@ void readLayers(const XmlElement& group, const QString& folder, CGeoMap& map,
     }
 }
 
-/// By number, without gaps in front.
+/// By number. Between levels that are far apart, those in between get scales in between.
 std::vector<StoredMap::Level> readLevels(const XmlElement* scales)
 {
-    std::vector<StoredMap::Level> levels;
-    if (!scales)
-        return levels;
-    for (const XmlElement& element : scales->children) {
+    std::map<int, StoredMap::Level> known;
+    for (const XmlElement& element : scales ? scales->children : std::vector<XmlElement>()) {
         StoredMap::Level level{.level = 0, .scaleX = 1, .scaleY = 1};
         ElementReader settings(element);
         settings.Visit("ID"_L1, level.level);
         settings.Visit("ScaleX"_L1, level.scaleX);
         settings.Visit("ScaleY"_L1, level.scaleY);
         if (level.level >= 1 && level.level <= MapView::maxLevels && level.scaleX > 0 && level.scaleY > 0)
-            levels.push_back(level);
+            known[level.level] = level;
     }
-    std::ranges::stable_sort(levels, {}, &StoredMap::Level::level);
+    std::vector<StoredMap::Level> levels;
+    for (const auto& [number, level] : known) {
+        if (!levels.empty()) {
+            const StoredMap::Level before = levels.back();
+            const double step = 1.0 / (number - before.level);
+            for (int n = 1; before.level + n < number; ++n)
+                levels.push_back({before.level + n,
+                                  before.scaleX * std::pow(level.scaleX / before.scaleX, n * step),
+                                  before.scaleY * std::pow(level.scaleY / before.scaleY, n * step)});
+        }
+        levels.push_back(level);
+    }
     return levels;
 }
 
@@ -141,6 +153,12 @@ const QString& nameDatabase(Databases& databases, const QString& connection)
     return name = free;
 }
 
+/// Of a database that nobody has named yet, and so no file or connection. Most are "server:port@database".
+bool isDatabaseName(const QString& source)
+{
+    return IsRelative(source) || (source.contains(u'@') && !source.contains(u'=') && !source.contains(u'/'));
+}
+
 /// Puts the elements of a layer into their usual order.
 void arrange(XmlElement& layer)
 {
@@ -170,13 +188,16 @@ void writeLayer(CGeoLayer& layer, const QString& folder, Databases& databases, X
 {
     element.setAttribute(u"type"_s,
                          std::ranges::find(layerTypes, layer.GetLayerType(), &TypeName::type)->name);
-    const QString source = StoredSource(layer.GetDbFileName(), folder);
-    if (source.startsWith("NetData="_L1, Qt::CaseInsensitive))
-        element.add(u"DbName"_s, nameDatabase(databases, source));
-    else if (IsRelative(layer.GetDbFileName()) && source == layer.GetDbFileName())
-        element.add(u"DbName"_s, source); // of a database that nobody has named yet: no file of the folder
+    QString source = layer.GetDbFileName();
+    if (IsRelative(source) && QFileInfo::exists(source))
+        source = QFileInfo(source).absoluteFilePath();
+    const QString stored = StoredSource(source, folder);
+    if (stored.startsWith("NetData="_L1, Qt::CaseInsensitive))
+        element.add(u"DbName"_s, nameDatabase(databases, stored));
+    else if (stored == source && isDatabaseName(source))
+        element.add(u"DbName"_s, source);
     else
-        element.add(u"DbFile"_s, source);
+        element.add(u"DbFile"_s, stored);
     element.add(u"DsName"_s, layer.GetDsName());
     element.add(u"LayerName"_s, layer.GetLayerName());
     if (const CProjection* system = layer.GetBoundSystem())
@@ -218,11 +239,10 @@ void writeLevels(const CGeoMap& map, XmlElement& scales)
 {
     const double zoom = CRenderManager::m_RenderContex.Zoom();
     for (int level = map.GetMinVisibleLevel(); level <= map.GetLevelCount(); ++level) {
-        ElementWriter settings(scales.add(u"Level"_s));
-        double scaleX = map.GetLevelScale(level) / zoom, scaleY = map.GetLevelScaleY(level) / zoom;
-        settings.Visit("ID"_L1, level);
-        settings.Visit("ScaleX"_L1, scaleX);
-        settings.Visit("ScaleY"_L1, scaleY);
+        XmlElement& element = scales.add(u"Level"_s);
+        element.add(u"ID"_s, QString::number(level));
+        element.add(u"ScaleX"_s, PlaceText(map.GetLevelScale(level) / zoom));
+        element.add(u"ScaleY"_s, PlaceText(map.GetLevelScaleY(level) / zoom));
     }
 }
 
@@ -267,18 +287,16 @@ QByteArray WriteMapDocument(const CGeoMap& map, const std::vector<ArrangedLayer>
                             const QString& path)
 {
     XmlElement root{u"Map"_s, {}, {}, {}};
-    ElementWriter settings(root);
     root.add(u"SymbolLib"_s, CRenderManager::GetRenderManager().GetSymbolLibName());
     if (map.GetSpatialRef())
         root.add(u"Projection"_s, map.GetSpatialRef()->GetDefinition());
     QRgb background = map.GetMapColor();
-    settings.Visit("Background"_L1, background);
+    ElementWriter(root).Visit("Background"_L1, background);
     writeLevels(map, root.add(u"Scale"_s));
-    PointD center = map.GetScreenCenter();
-    settings.Visit("CenterX"_L1, center.x);
-    settings.Visit("CenterY"_L1, center.y);
-    int level = map.GetCurLevel();
-    settings.Visit("DefaultLevel"_L1, level);
+    const PointD center = map.GetScreenCenter();
+    root.add(u"CenterX"_s, PlaceText(center.x));
+    root.add(u"CenterY"_s, PlaceText(center.y));
+    root.add(u"DefaultLevel"_s, QString::number(map.GetCurLevel()));
 
     XmlElement layers{u"Layers"_s, {}, {}, {}};
     layers.setAttribute(u"Count"_s, QString::number(map.GetGeoLayerList()->GetLayerCount() - 1));
