@@ -202,7 +202,12 @@ bool TrackPlayer::go(Goal goal)
     constexpr qint64 second = 1'000'000;
     awaited.reset();
     const qint64 begin = goal.time / second * second;
-    const bool isAfterAll = line.positions.empty() || begin > line.positions.rbegin()->first;
+    const auto isAfter = [begin](const auto& positions) {
+        return positions.empty() || begin > positions.rbegin()->first;
+    };
+    if (isAfter(line.positions) && !isAfter(waiting))
+        takeArrived();
+    const bool isAfterAll = isAfter(line.positions);
     if (open && !complete && isAfterAll) {
         awaited = goal;
         return false;

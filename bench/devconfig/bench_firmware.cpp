@@ -25,6 +25,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 constexpr int vehicles = 5000, upgrades = 200, seconds = 10;
+constexpr int viewsHear = 50; ///< ms after the list, at most
 
 /// Pushes percentages once a line comes in, each at its time.
 int runPlatform()
@@ -112,25 +113,23 @@ int main(int argc, char* argv[])
     platform.write("go\n");
     int told = 0;
     qint64 mostBehind = 0;
-    const auto shown = [list] { // the last one that is told of a percentage
-        int percent = 100;
-        for (int row = 0; row < list->rowCount({}); ++row) {
-            if (list->at(row).step == UpgradeStep::Upgrading)
-                percent = std::min(percent, list->at(row).percent);
-        }
-        return percent;
+    const auto haveHeard = [list, &told] {
+        int rows = 0;
+        for (int row = 0; row < list->rowCount({}); ++row)
+            rows += list->at(row).step == UpgradeStep::Upgrading && list->at(row).percent >= told;
+        return rows == upgrades;
     };
     while (told < 100) {
         if (!QTest::qWaitFor([&] { return platform.canReadLine(); }, 10'000))
             return 1;
         told = platform.readLine().trimmed().toInt();
         time.start();
-        if (!QTest::qWaitFor([&] { return list->at(0).percent >= told && shown() >= told; }, 10'000))
+        if (!QTest::qWaitFor(haveHeard, 10'000))
             return 1;
         mostBehind = std::max(mostBehind, time.elapsed());
     }
     std::printf("%d upgrades: the rows were at most %lld ms behind; the window stood still for %lld ms\n",
-                upgrades, mostBehind + 50, pauses.longest);
+                upgrades, mostBehind + viewsHear, pauses.longest);
     platform.kill();
     platform.waitForFinished();
     return 0;

@@ -2,10 +2,11 @@
 // many pictures were painted late, and compares the processor time with that of FFmpeg alone decoding and
 // scaling the same streams. On a virtual display:
 //
-//   xvfb-run -a -s "-screen 0 1920x1080x24" build/release/bin/bench_live [SECONDS [alarms]]
+//   xvfb-run -a -s "-screen 0 1920x1080x24" build/release/bin/bench_live [SECONDS [alarms|map]]
 //
 // With more than two minutes it also says how the memory grows; with alarms, how 16 cameras are recorded
-// beside the windows.
+// beside the windows. With a map, 100,000 lines are redrawn without a pause, and at most one picture in 1,000
+// may be late or missing.
 
 #include <cstdio>
 
@@ -15,6 +16,7 @@
 #include <QProcess>
 #include <QTest>
 
+#include "bench/map/many_lines.h"
 #include "bench/player/plain_ffmpeg.h"
 #include "bench/program_run.h"
 #include "netclient/session/session.h"
@@ -174,9 +176,22 @@ double plainFfmpeg(const std::vector<std::unique_ptr<Witness>>& streams, QSize s
     return (processorTime() - before) * rate / double(pictures);
 }
 
-/// False when not every window plays.
-bool measure(CDunmarrowApp& app, int seconds, bool alarms)
+/// Is redrawn as soon as it shows its lines.
+class RestlessMap : public ManyLines
 {
+public:
+    RestlessMap() { RedrawMap(); }
+    void DrawUserData(CGeoRender& render) override
+    {
+        ManyLines::DrawUserData(render);
+        QTimer::singleShot(5ms, this, [this] { RedrawMap(); });
+    }
+};
+
+/// False when not every window plays.
+bool measure(CDunmarrowApp& app, int seconds, const QByteArray& beside)
+{
+    const bool alarms = beside == "alarms";
     const std::vector<VideoRequest> cameras = camerasOnLine(app);
     app.settings.AutoCloseTime = 0;
     CMngPreview grid(app);
@@ -199,12 +214,18 @@ bool measure(CDunmarrowApp& app, int seconds, bool alarms)
         beginRecordings(app, cameras);
         endRecordings(app, 0ms);
     }
+    std::optional<RestlessMap> map;
+    if (beside == "map") {
+        CRenderManager::GetRenderManager().InitRoot(u"."_s);
+        map.emplace();
+    }
     std::vector<std::unique_ptr<Witness>> witnesses;
     for (int i = 0; i < windows; ++i)
         witnesses.push_back(std::make_unique<Witness>(app.videos, grid.GetGridWindow(i)));
     run(5s);
     for (const auto& witness : witnesses)
         witness->start();
+    const int mapsBefore = map ? map->drawn : 0;
     const double before = processorTime();
     QElapsedTimer timer;
     timer.start();
@@ -228,6 +249,10 @@ bool measure(CDunmarrowApp& app, int seconds, bool alarms)
     }
     std::printf("%d pictures painted, %d of them over 40 ms late; %d not painted: %.2f %%\n", painted, late,
                 missed, 100.0 * (late + missed) / (painted + missed));
+    if (map)
+        std::printf("the map was drawn %.1f times a second\n",
+                    (map->drawn - mapsBefore) * 1000.0 / double(recorded.count()));
+    map.reset();
     if (alarms)
         endRecordings(app, recorded);
     if (memoryAtTwo != 0)
@@ -264,7 +289,7 @@ int main(int argc, char** argv)
         }
         app.deviceTree.load();
         if (QTest::qWaitFor([&app] { return !app.deviceTree.nodes().empty(); }, 30'000))
-            measured = measure(app, argc > 1 ? QByteArray(argv[1]).toInt() : 20, argc > 2);
+            measured = measure(app, argc > 1 ? QByteArray(argv[1]).toInt() : 20, argc > 2 ? argv[2] : "");
         else
             std::printf("no devices\n");
     }

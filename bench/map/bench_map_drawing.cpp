@@ -1,9 +1,9 @@
-// A window of 1920 x 1080 pixels with 100,000 lines of ten points: a redraw beside AGG drawing the same lines
-// by itself (at most twice as long), how long the mouse waits meanwhile (at most 20 ms), and a step of a drag
-// (at most 5 ms). The best of five rounds. The same redraw for the mouse to snap to (at most a quarter
-// longer), and how long 99 of 100 movements then look for their point (at most 2 ms); a step of dragging
-// 1,000 selected lines (99 of 100 in a sixtieth of a second). Then the lines and 50,000 named points as a
-// drawing for CAD programs (at most 1.5 s).
+// A window of 1920 x 1080 pixels with 100,000 lines of ten points: a redraw on 8 processors beside AGG
+// drawing the same lines by itself on one (at most a fifth as long), how long the mouse waits meanwhile (at
+// most 15 ms, also with taskset -c 0), and a step of a drag (at most 5 ms). The medians of five rounds. The
+// same redraw for the mouse to snap to (at most a quarter longer), and how long 99 of 100 movements then look
+// for their point (at most 2 ms); a step of dragging 1,000 selected lines (99 of 100 in a sixtieth of a
+// second). Then the lines and 50,000 named points as a drawing for CAD programs (at most 1.5 s).
 
 #include <chrono>
 #include <cstdio>
@@ -21,11 +21,10 @@
 #include <QMouseEvent>
 #include <QTemporaryDir>
 
+#include "bench/map/many_lines.h"
+#include "bench/program_run.h"
 #include "mapengine/map/core/geo_point.h"
-#include "mapengine/map/core/geo_polyline.h"
-#include "mapengine/map/core/vect_layer.h"
 #include "mapengine/map/editing/snap_manager.h"
-#include "mapengine/mapwindow/map_widget.h"
 #include "tests/mapengine/map_dxf.h"
 
 using namespace Qt::StringLiterals;
@@ -33,28 +32,20 @@ using Clock = std::chrono::steady_clock;
 
 namespace {
 
-constexpr int width = 1920, height = 1080, lineCount = 100000;
-constexpr float lineWidth = 2;
-
 double milliseconds(Clock::duration time)
 {
     return std::chrono::duration<double, std::milli>(time).count();
 }
 
-std::vector<CCoordSequence> manyLines()
+double median(std::array<double, 5> values)
 {
-    std::mt19937 random(1);
-    std::vector<CCoordSequence> lines(lineCount);
-    for (CCoordSequence& line : lines) {
-        double x = 100 + random() % (width - 200), y = 100 + random() % (height - 200);
-        for (int i = 0; i < 10; ++i)
-            line.insert(x += int(random() % 16) - 5, y += int(random() % 16) - 8);
-    }
-    return lines;
+    std::ranges::sort(values);
+    return values[values.size() / 2];
 }
 
 double drawWithAgg(const std::vector<CCoordSequence>& lines)
 {
+    constexpr int width = ManyLines::width, height = ManyLines::height;
     const auto start = Clock::now();
     std::vector<uint32_t> memory(size_t(width) * height, 0xffffffff);
     agg::rendering_buffer buffer(reinterpret_cast<agg::int8u*>(memory.data()), width, height, width * 4);
@@ -69,7 +60,7 @@ double drawWithAgg(const std::vector<CCoordSequence>& lines)
         for (int i = 1; i < line.getSize(); ++i)
             path.line_to(line.getAt(i).x, height - line.getAt(i).y);
         agg::conv_stroke<agg::path_storage> stroke(path);
-        stroke.width(lineWidth);
+        stroke.width(ManyLines::lineWidth);
         stroke.line_cap(agg::round_cap);
         stroke.line_join(agg::round_join);
         rasterizer.reset();
@@ -79,14 +70,11 @@ double drawWithAgg(const std::vector<CCoordSequence>& lines)
     return milliseconds(Clock::now() - start);
 }
 
-/// Notes how long movements of the mouse have waited, and when the layers are drawn.
-class Window : public MapWidget
+/// Notes how long movements of the mouse have waited.
+class Window : public ManyLines
 {
 public:
     double longestWait = 0;
-    int drawn = 0;
-
-    void DrawUserData(CGeoRender&) override { ++drawn; }
 
 protected:
     void mouseMoveEvent(QMouseEvent* event) override
@@ -124,6 +112,7 @@ double redraw(Window& window)
 /// The time that 99 of 100 movements of the mouse take at most, painting included if wanted.
 double longestOf99(Window& window, Qt::MouseButtons buttons, bool paints)
 {
+    constexpr int width = Window::width, height = Window::height;
     std::mt19937 random(2);
     std::vector<double> times(600);
     for (double& time : times) {
@@ -145,32 +134,21 @@ int main(int argc, char** argv)
     qputenv("QT_QPA_PLATFORM", "offscreen");
     QApplication application(argc, argv);
     CRenderManager::GetRenderManager().InitRoot(u"."_s);
-    const std::vector<CCoordSequence> lines = manyLines();
-
     Window window;
-    auto* layer = window.GetGeoLayerList()->AddLayer(CGeoVectLayer::CreateMemLayer(window, u"lines"_s));
-    layer->layerStyle.LineWidth = lineWidth;
-    layer->layerStyle.FrontColor = 0xff2d3e50;
-    for (const CCoordSequence& line : lines) {
-        CGeoPolyLine feature(line);
-        layer->AddFeature(feature);
-    }
-    window.resize(width, height);
-    window.show();
-    window.ShowLevel(1, {width / 2.0, height / 2.0});
-    window.FinishDrawing();
+    const std::vector<CCoordSequence>& lines = window.lines;
+    CGeoVectLayer* layer = window.layer;
     QCoreApplication::processEvents();
 
-    double ours = 1e9, agg = 1e9, wait = 1e9, drag = 1e9;
-    for (int round = 0; round < 5; ++round) {
-        agg = std::min(agg, drawWithAgg(lines));
+    std::array<double, 5> ours{}, agg{}, wait{}, drag{};
+    for (size_t round = 0; round < ours.size(); ++round) {
+        agg[round] = drawWithAgg(lines);
         {
             window.longestWait = 0;
             const std::jthread mouse(moveMouse, std::ref(window));
-            ours = std::min(ours, redraw(window));
+            ours[round] = redraw(window);
         }
         QCoreApplication::processEvents();
-        wait = std::min(wait, window.longestWait);
+        wait[round] = window.longestWait;
 
         constexpr int steps = 50;
         const auto start = Clock::now();
@@ -178,14 +156,15 @@ int main(int argc, char** argv)
             window.OffsetOrg({i < steps / 2 ? 3 : -3, 1});
             window.repaint();
         }
-        drag = std::min(drag, milliseconds(Clock::now() - start) / steps);
+        drag[round] = milliseconds(Clock::now() - start) / steps;
         window.RedrawMap();
         window.FinishDrawing();
     }
-    std::printf("redraw of %d lines: %.0f ms, AGG alone %.0f ms, %.2f times as long\n", lineCount, ours, agg,
-                ours / agg);
-    std::printf("longest wait of the mouse meanwhile: %.1f ms\n", wait);
-    std::printf("a step of a drag: %.1f ms\n", drag);
+    std::printf("redraw of %zu lines: %.0f ms, AGG alone %.0f ms, %.2f times as long\n", lines.size(),
+                median(ours), median(agg), median(ours) / median(agg));
+    std::printf("longest wait of the mouse meanwhile: %.1f ms\n", median(wait));
+    std::printf("a step of a drag: %.1f ms\n", median(drag));
+    std::printf("memory: %.0f MB\n", memory());
 
     layer->snap = true;
     window.SetTool(TOOL_CREATE_POLYLINE);
@@ -194,10 +173,10 @@ int main(int argc, char** argv)
     snapping.EnableSnap(127, true);
     snapping.ShutSnap(false);
     window.OnLButtonDown({{500, 500}, Qt::LeftButton, {}});
-    double withSnapping = 1e9;
-    for (int round = 0; round < 5; ++round)
-        withSnapping = std::min(withSnapping, redraw(window));
-    std::printf("redraw for snapping: %.2f times as long\n", withSnapping / ours);
+    std::array<double, 5> withSnapping{};
+    for (double& time : withSnapping)
+        time = redraw(window);
+    std::printf("redraw for snapping: %.2f times as long\n", median(withSnapping) / median(ours));
     std::printf("99 of 100 movements find their point in %.2f ms\n", longestOf99(window, {}, false));
     snapping.ShutSnap(true);
 

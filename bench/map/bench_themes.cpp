@@ -1,42 +1,18 @@
 // A heat map and circles of a million points in a window of 1920 x 1080 pixels: after a change of level both
 // stand in 0.5 s, and no movement of the mouse waits over 20 ms. The slowest of six levels.
 
-#include <chrono>
 #include <cstdio>
+#include <ctime>
 #include <random>
 
 #include <QApplication>
 
+#include "bench/map_times.h"
 #include "mapengine/map/core/geo_point.h"
 #include "mapengine/map/core/mem_data_provider.h"
 #include "mapengine/map/themes/point_theme.h"
-#include "mapengine/mapwindow/map_widget.h"
 
 using namespace Qt::StringLiterals;
-using SteadyClock = std::chrono::steady_clock;
-
-namespace {
-
-double milliseconds(SteadyClock::duration time)
-{
-    return std::chrono::duration<double, std::milli>(time).count();
-}
-
-/// How long the window handles one event at most, while the map is drawn.
-double longestWait(MapWidget& window)
-{
-    double longest = 0;
-    window.RedrawMap();
-    const auto start = SteadyClock::now();
-    for (auto now = start; now - start < std::chrono::milliseconds(500);) {
-        QCoreApplication::processEvents();
-        longest = std::max(longest, milliseconds(SteadyClock::now() - now));
-        now = SteadyClock::now();
-    }
-    return longest;
-}
-
-} // namespace
 
 int main(int argc, char** argv)
 {
@@ -75,13 +51,13 @@ int main(int argc, char** argv)
                     milliseconds(SteadyClock::now() - loading));
         for (int level = 1; level <= levels; ++level) {
             window.ShowLevel(level, {0, 0});
-            const auto start = SteadyClock::now();
-            window.RedrawMap();
-            window.FinishDrawing();
-            const double time = milliseconds(SteadyClock::now() - start);
+            const std::clock_t before = std::clock();
+            const double time = drawingTime(window);
+            const double worked = double(std::clock() - before) * 1000 / CLOCKS_PER_SEC;
             window.ShowLevel(level, {1, 1});
             const double wait = longestWait(window);
-            std::printf("  level %d: %.0f ms, the mouse waits %.1f ms\n", level, time, wait);
+            std::printf("  level %d: %.0f ms (%.0f of processors), the mouse waits %.1f ms\n", level, time,
+                        worked, wait);
             slowest = std::max(slowest, time);
             waited = std::max(waited, wait);
         }

@@ -1,5 +1,5 @@
-// How fast maps are drawn on one core: areas and styled lines beside AGG doing the same work by itself, and
-// labels. Each figure is the best of five rounds.
+// How fast maps are drawn: areas and styled lines beside AGG doing the same work by itself, and labels. Each
+// figure is the best of five rounds. AGG has one processor; so have we with taskset -c 0.
 
 #include <algorithm>
 #include <array>
@@ -110,6 +110,7 @@ int main()
         [&] {
             for (const QPolygonF& ring : rings)
                 plain.FillPolygon(0xff9fbfd5, ring);
+            plain.GetImage();
         },
         [&] {
             for (const QPolygonF& ring : rings)
@@ -130,6 +131,7 @@ int main()
         [&] {
             for (const QPolygonF& line : lines)
                 render.DrawLines(line);
+            plain.GetImage();
         },
         [&] {
             for (const QPolygonF& line : lines) {

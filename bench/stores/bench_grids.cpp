@@ -1,7 +1,6 @@
 // A photo and a relief of 10,000 x 10,000 pixels, compressed and without overviews, on a map of 1920 x 1080:
 // they stand 2 s after opening, every later level in 0.5 s, and no movement of the mouse waits over 20 ms.
 
-#include <chrono>
 #include <cstdio>
 
 #include <gdal_priv.h>
@@ -9,21 +8,15 @@
 #include <QApplication>
 #include <QTemporaryDir>
 
+#include "bench/map_times.h"
 #include "mapengine/map/themes/dem_layer.h"
 #include "mapengine/map/themes/raster_layer.h"
-#include "mapengine/mapwindow/map_widget.h"
 
 using namespace Qt::StringLiterals;
-using SteadyClock = std::chrono::steady_clock;
 
 namespace {
 
 constexpr int side = 10000;
-
-double milliseconds(SteadyClock::duration time)
-{
-    return std::chrono::duration<double, std::milli>(time).count();
-}
 
 /// Hills in grey, or as heights.
 bool makeFile(const QString& path, int bands, GDALDataType type)
@@ -60,28 +53,6 @@ private:
     }
 };
 
-double draw(Window& window)
-{
-    const auto start = SteadyClock::now();
-    window.RedrawMap();
-    window.FinishDrawing();
-    return milliseconds(SteadyClock::now() - start);
-}
-
-/// How long the window handles one event at most, while the map is drawn.
-double longestWait(Window& window)
-{
-    double longest = 0;
-    window.RedrawMap();
-    const auto start = SteadyClock::now();
-    for (auto now = start; now - start < std::chrono::milliseconds(600);) {
-        QCoreApplication::processEvents();
-        longest = std::max(longest, milliseconds(SteadyClock::now() - now));
-        now = SteadyClock::now();
-    }
-    return longest;
-}
-
 } // namespace
 
 int main(int argc, char** argv)
@@ -109,12 +80,12 @@ int main(int argc, char** argv)
         window.GetGeoLayerList()->AddLayer(std::move(layer))->Open(photo ? photoFile : reliefFile, {});
         while (!window.open)
             QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
-        draw(window);
+        drawingTime(window);
         opening = std::max(opening, milliseconds(SteadyClock::now() - start));
         for (const double scale : {0.1, 0.2, 0.28, 0.4, 0.7, 1.0, 3.0}) {
             window.SetLevelScale(1, scale);
             window.ShowLevel(1, {side / 2, -side / 2});
-            const double time = draw(window);
+            const double time = drawingTime(window);
             const double wait = longestWait(window);
             std::printf("%s, %.2f pixels for one of the file: %.0f ms, the mouse waits %.1f ms\n",
                         photo ? "photo" : "relief", scale, time, wait);

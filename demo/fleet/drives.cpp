@@ -8,9 +8,9 @@ namespace demo {
 namespace {
 
 constexpr int daySeconds = 86400;
-constexpr int weekDays = 7;
-constexpr qint64 firstWeek = 2817; ///< since 1970: when the fleet was new
-constexpr int longestWay = 5400;   ///< seconds from anywhere to anywhere, with time to spare
+constexpr qint64 firstDay = 19'719;     ///< since 1970: when the fleet was new
+constexpr double usualMetres = 600'000; ///< a day
+constexpr int longestWay = 5400;        ///< seconds from anywhere to anywhere, with time to spare
 constexpr double longestParking = 900;
 constexpr double speedUp = 1.1, slowDown = 1.6; ///< m/s²
 
@@ -48,7 +48,11 @@ int anyOf(const std::vector<int>& nodes, QRandomGenerator& random)
 } // namespace
 
 Drives::Drives(const Fleet& fleet, quint32 seed)
-    : fleet(fleet), seed(seed), destinations(doorsOf(town, false)), stations(doorsOf(town, true))
+    : fleet(fleet),
+      seed(seed),
+      destinations(doorsOf(town, false)),
+      stations(doorsOf(town, true)),
+      lately(fleet.devices().size())
 {
 }
 
@@ -57,16 +61,15 @@ Drives::Moment Drives::moment(int vehicle, qint64 second) const
     // The platform's midnight for those who rest; the others change days at any hour, not all at once.
     const qint64 shift = 8 * 3600 + (restsAtNight(vehicle) ? 0 : vehicle * qint64(34567) % daySeconds);
     const qint64 number = (second + shift) / daySeconds;
-    return {number * daySeconds - shift, number / weekDays, int(number % weekDays)};
+    return {number * daySeconds - shift, number};
 }
 
 Whereabouts Drives::at(int vehicle, qint64 second)
 {
     const Moment when = moment(vehicle, second);
-    const Day& knots = day(vehicle, when.day);
     const auto time = float(second - when.dayStart);
-    const auto next = std::upper_bound(knots.begin(), knots.end() - 1, time,
-                                       [](float t, const Knot& knot) { return t < knot.time; });
+    const Day& knots = minutes(vehicle, when.day(), time);
+    const auto next = endOfPiece(knots, time);
     const Knot& from = *(next - 1);
     const Knot& to = *next;
 
@@ -74,15 +77,12 @@ Whereabouts Drives::at(int vehicle, qint64 second)
     const double faster = (to.speed - from.speed) / std::max(0.001, double(to.time) - from.time);
     const double metres = from.speed * since + faster * since * since / 2;
     const double part = to.metres > from.metres ? metres / (to.metres - from.metres) : 0;
-    const std::array<double, 8>& week = weekMetres(vehicle);
 
     Whereabouts there;
     there.place = Plane::toDegrees({from.x + (to.x - from.x) * part, from.y + (to.y - from.y) * part});
     there.speed = (from.speed + faster * since) * 3.6;
     there.heading = from.heading;
-    there.mileage = double(qint64(vehicle) * 1234567 % 90'000'000) +
-                    double(when.week - firstWeek) * week[weekDays] + week[size_t(when.day)] + from.metres +
-                    metres;
+    there.mileage = odometer(vehicle, when.date) + from.metres + metres;
     const bool drives = from.doing == Doing::Driving || from.doing == Doing::Speeding;
     // The engine runs on for a moment, and some drivers forget it.
     there.engine = drives || since < 20 || vehicle % 9 == 0;
@@ -96,7 +96,7 @@ std::vector<Drives::Event> Drives::events(int vehicle, qint64 from, qint64 to)
     std::vector<Event> found;
     for (Moment when = moment(vehicle, from); when.dayStart < to;
          when = moment(vehicle, when.dayStart + daySeconds)) {
-        const Day& knots = day(vehicle, when.day);
+        const Day& knots = day(vehicle, when.day());
         for (size_t i = 0; i + 1 < knots.size(); ++i) {
             const bool isSpeeding = knots[i].doing == Doing::Speeding;
             const bool begins = isSpeeding ? i == 0 || knots[i - 1].doing != Doing::Speeding
@@ -129,18 +129,47 @@ const Drives::Day& Drives::day(int vehicle, int number)
     if (const Day* known = days.object(key))
         return *known;
     auto* made = new Day(plan(vehicle, number));
+    made->shrink_to_fit();
     days.insert(key, made, int(made->size() * sizeof(Knot)));
     return *made;
 }
 
-const std::array<double, 8>& Drives::weekMetres(int vehicle)
+Drives::Day::const_iterator Drives::endOfPiece(const Day& knots, float time)
 {
-    const auto [week, isNew] = weeks.try_emplace(vehicle);
-    if (isNew) {
-        for (int i = 0; i < weekDays; ++i)
-            week->second[size_t(i) + 1] = week->second[size_t(i)] + double(plan(vehicle, i).back().metres);
+    return std::upper_bound(knots.begin(), knots.end() - 1, time,
+                            [](float t, const Knot& knot) { return t < knot.time; });
+}
+
+const Drives::Day& Drives::minutes(int vehicle, int number, float time)
+{
+    constexpr float length = 600;
+    auto& [day, knots] = lately[size_t(vehicle)];
+    if (day != number || time < knots.front().time || time >= knots.back().time) {
+        const Day& all = this->day(vehicle, number);
+        day = number;
+        knots.assign(endOfPiece(all, time) - 1, endOfPiece(all, time + length) + 1);
     }
-    return week->second;
+    return knots;
+}
+
+/// Counted from the day on which the platform began: to know the present, no other day has to be planned.
+double Drives::odometer(int vehicle, qint64 date)
+{
+    std::array<double, weekDays>& known = metres[vehicle];
+    const auto metresOn = [&](qint64 other) {
+        const int number = int(other % weekDays);
+        double& length = known[size_t(number)];
+        if (length == 0)
+            length = double(day(vehicle, number).back().metres);
+        return length;
+    };
+    const qint64 first = moment(vehicle, began).date;
+    double shown = double(qint64(vehicle) * 1234567 % 90'000'000) + double(first - firstDay) * usualMetres;
+    for (qint64 i = first; i < date; ++i)
+        shown += metresOn(i);
+    for (qint64 i = date; i < first; ++i)
+        shown -= metresOn(i);
+    return shown;
 }
 
 Drives::Day Drives::plan(int vehicle, int number)
@@ -154,7 +183,9 @@ Drives::Day Drives::plan(int vehicle, int number)
     int here = placeAtMidnight(vehicle, number);
     const int last = placeAtMidnight(vehicle, number + 1);
     const QPointF start = town.nodes[size_t(here)];
-    Day day{{0, 0, 0, float(start.x()), float(start.y()), float(number * 50), Doing::Standing}};
+    Day day;
+    day.reserve(5000); // hardly any has more
+    day.push_back({0, 0, 0, float(start.x()), float(start.y()), float(number * 50), Doing::Standing});
     if (restsAtNight(vehicle))
         stand(day, 5.5 * 3600 + random.bounded(3600), Doing::Standing);
     const double home = restsAtNight(vehicle) ? 20 * 3600 : daySeconds - longestWay;

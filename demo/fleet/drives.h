@@ -4,6 +4,7 @@
 #include <map>
 
 #include <QCache>
+#include <QDateTime>
 #include <QRandomGenerator>
 
 #include "demo/fleet/fleet.h"
@@ -69,18 +70,23 @@ private:
     struct Moment
     {
         qint64 dayStart;
-        qint64 week;
-        int day; ///< of the vehicle's week
+        qint64 date; ///< days since 1970
+        int day() const { return int(date % weekDays); }
     };
+    static constexpr int weekDays = 7;
 
     Moment moment(int vehicle, qint64 second) const;
     int placeAtMidnight(int vehicle, int day) const;
     const Day& day(int vehicle, int number);
+    /// The knot after a time.
+    static Day::const_iterator endOfPiece(const Day& knots, float time);
+    /// The knots of some minutes, among them those before and after a time.
+    const Day& minutes(int vehicle, int number, float time);
     Day plan(int vehicle, int number);
     void drive(Day& day, int from, int to, QRandomGenerator& random);
     void stand(Day& day, double until, Doing doing);
-    /// Metres until each day of the week, and in all of it.
-    const std::array<double, 8>& weekMetres(int vehicle);
+    /// Metres on the odometer as a day begins.
+    double odometer(int vehicle, qint64 date);
 
     const Fleet& fleet;
     quint32 seed;
@@ -89,7 +95,16 @@ private:
     std::vector<int> destinations;
     std::vector<int> stations;
     QCache<int, Day> days{256 << 20}; ///< by vehicle and day, limited in bytes
-    std::map<int, std::array<double, 8>> weeks;
+
+    /// The whole fleet is asked for every second: whole days of it would take too much room.
+    struct Minutes
+    {
+        int day = -1;
+        Day knots = {};
+    };
+    std::vector<Minutes> lately;                        ///< by vehicle
+    std::map<int, std::array<double, weekDays>> metres; ///< of each vehicle's days; 0 when not known yet
+    const qint64 began = QDateTime::currentSecsSinceEpoch();
 };
 
 } // namespace demo

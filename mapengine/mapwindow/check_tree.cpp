@@ -103,6 +103,23 @@ void CMutiTreeCtrl::updateAbove(QTreeWidgetItem* item)
     }
 }
 
+/// Two quick clicks on a box are two clicks.
+void CMutiTreeCtrl::mouseDoubleClickEvent(QMouseEvent* event)
+{
+    const QPoint mouse = event->position().toPoint();
+    const QTreeWidgetItem* item = itemAt(mouse);
+    QStyleOptionViewItem row;
+    initViewItemOption(&row);
+    if (item && hasCheckBox(item)) {
+        row.rect = visualItemRect(item);
+        row.features |= QStyleOptionViewItem::HasCheckIndicator;
+    }
+    if (style()->subElementRect(QStyle::SE_ItemViewItemCheckIndicator, &row, this).contains(mouse))
+        mousePressEvent(event);
+    else
+        QTreeWidget::mouseDoubleClickEvent(event);
+}
+
 // Dragging. Qt's own would put branches into others, and copies of them into other windows.
 
 void CMutiTreeCtrl::EnableDrop(bool on)

@@ -47,6 +47,7 @@ protected:
     /// Where a branch goes that is dropped on another item: right behind it. Nothing where it must not go.
     virtual std::optional<Place> DealDragTree(QTreeWidgetItem* dragged, QTreeWidgetItem* target) const;
 
+    void mouseDoubleClickEvent(QMouseEvent* event) override;
     void startDrag(Qt::DropActions actions) override;
     void dragMoveEvent(QDragMoveEvent* event) override;
     void dragLeaveEvent(QDragLeaveEvent* event) override;

@@ -78,12 +78,13 @@ public:
         setIcon(0, icon);
     }
 
-    /// Samples are made for each painting: few items show at a time, and styles change.
     QVariant data(int column, int role) const override
     {
-        return role == Qt::DecorationRole && type() == CLayerTreeCtrl::Class
-                   ? sample()
-                   : QTreeWidgetItem::data(column, role);
+        // Samples are made for each painting: few items show at a time, and styles change.
+        if (role == Qt::DecorationRole && type() == CLayerTreeCtrl::Class)
+            return sample();
+        return QTreeWidgetItem::data(column,
+                                     role == Qt::ToolTipRole ? Qt::DisplayRole : role); // it may be cut
     }
 
     int layerId = 0;
@@ -148,6 +149,22 @@ Qt::CheckState stateBelow(const QTreeWidgetItem& item)
             return Qt::PartiallyChecked;
     }
     return first;
+}
+
+/// Gives the parts of an item the looks of others. False where they aren't the same parts.
+bool takeOver(QTreeWidgetItem& item, const QTreeWidgetItem& now)
+{
+    bool same = item.childCount() == now.childCount();
+    for (int i = 0; same && i < item.childCount(); ++i) {
+        QTreeWidgetItem& old = *item.child(i);
+        const QTreeWidgetItem& part = *now.child(i);
+        same =
+            old.text(0) == part.text(0) && itemOf(&old)->value == itemOf(&part)->value && takeOver(old, part);
+        if (same && old.type() != CLayerTreeCtrl::Class)
+            old.setIcon(0, part.icon(0));
+        old.setCheckState(0, part.checkState(0));
+    }
+    return same;
 }
 
 // The layers of a map service
@@ -355,9 +372,18 @@ void CLayerTreeCtrl::UpdateLayer(CGeoLayer& layer)
         auto* item = static_cast<LayerItem*>(*each);
         if (item->type() != Layer || item->layerId != layer.GetLayerID())
             continue;
-        qDeleteAll(item->takeChildren());
+        LayerItem now(Layer, item->text(0));
+        now.layerId = item->layerId;
+        const Qt::CheckState state = addParts(now, layer);
+        QSignalBlocker quiet(model()); // see SetItemState
+        const bool same = takeOver(*item, now);
+        quiet.unblock();
+        if (!same) {
+            qDeleteAll(item->takeChildren());
+            item->addChildren(now.takeChildren());
+        }
         item->setIcon(0, icons.value(imageOf(layer)));
-        SetItemState(item, addParts(*item, layer), false);
+        SetItemState(item, state, false);
         return;
     }
 }

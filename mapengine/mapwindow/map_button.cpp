@@ -39,7 +39,8 @@ void CMapButton::SetImage(const QPixmap& newStrip, int newPartWidth)
 {
     strip = newStrip;
     partWidth = newPartWidth;
-    resize(sizeHint());
+    if (partWidth > 0)
+        resize(sizeHint());
     update();
 }
 
@@ -61,8 +62,15 @@ void CMapButton::SetSound(const QString& hover, const QString& click)
     clickSound = click;
 }
 
+bool CMapButton::showsText() const
+{
+    return strip.isNull() || width() > 2 * height();
+}
+
 QSize CMapButton::sizeHint() const
 {
+    if (strip.isNull())
+        return fontMetrics().size(Qt::TextSingleLine, text()) + QSize(16, 8);
     return {partWidth, strip.deviceIndependentSize().toSize().height()};
 }
 
@@ -87,7 +95,7 @@ void CMapButton::paintEvent(QPaintEvent*)
     const int wanted = !isEnabled() && parts > 3 ? 3 : pressed ? 2 : underMouse() || hasFocus() ? 1 : 0;
     if (parts > 0)
         painter.drawPixmap(rect(), strip, QRect(parts < 3 ? 0 : wanted * part, 0, part, strip.height()));
-    if (hasRoom()) {
+    if (showsText()) {
         QFont small = font();
         small.setPixelSize(12);
         painter.setFont(small);

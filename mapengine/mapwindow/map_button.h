@@ -49,7 +49,7 @@ protected:
     void paintEvent(QPaintEvent* event) override;
 
 private:
-    bool hasRoom() const { return width() > 2 * height(); }
+    bool showsText() const;
 
     QPixmap strip;
     int partWidth = 0; ///< in the window's pixels

@@ -113,10 +113,21 @@ void MapWidget::wheelEvent(QWheelEvent* event)
 
 void MapWidget::CaptureMouse(bool on)
 {
-    if (on)
+    if (on) {
         grabMouse();
-    else
+        window()->installEventFilter(this);
+    } else {
         releaseMouse();
+        window()->removeEventFilter(this);
+    }
+}
+
+/// While the map has the mouse: a dialog that opens needs it.
+bool MapWidget::eventFilter(QObject* /*window*/, QEvent* event)
+{
+    if (event->type() == QEvent::WindowBlocked)
+        BreakDrag();
+    return false;
 }
 
 bool MapWidget::MovePointer(const QPoint& pixel)

@@ -32,6 +32,7 @@ protected:
     void mouseDoubleClickEvent(QMouseEvent* event) override;
     void wheelEvent(QWheelEvent* event) override;
     void timerEvent(QTimerEvent* event) override;
+    bool eventFilter(QObject* window, QEvent* event) override;
     bool MovePointer(const QPoint& pixel) override;
 
     /// The part of the window that the map fills: all of it.

@@ -117,19 +117,7 @@ void CMapXWnd::RemoveSelect()
         return;
 
     QString reason;
-    bool deleted = false;
-    auto step = std::make_unique<CGeoBatchCommand>();
-    for (const int feature : std::set(layer->GetSelectFeatureIds())) {
-        auto command = std::make_unique<CGeoDeleteCommand>(*layer, feature);
-        if (command->Redo()) {
-            layer->RemoveSelect(feature); // also one that somebody else has deleted
-            step->AddCmd(std::move(command));
-            deleted = true;
-        } else if (reason.isEmpty())
-            reason = layer->GetDataProvider()->GetError();
-    }
-    if (deleted)
-        GetUnReManager().AddCmd(std::move(step));
+    GetUnReManager().AddCmd(layer->DeleteSelected(reason));
     RedrawMap();
     if (const int refused = layer->GetSelectFeatureCount(); refused > 0)
         showMessage(fillText(MapText(113), {refused, reason}), MapText(0), MessageKind::Notice);

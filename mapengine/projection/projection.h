@@ -49,3 +49,9 @@ private:
     int code;
     bool latLong;
 };
+
+/// Of a system that may be missing: empty then.
+inline QString DefinitionOf(const CProjection* system)
+{
+    return system ? system->GetDefinition() : QString();
+}

@@ -3,12 +3,10 @@
 #include <array>
 
 #include <agg2/agg_conv_clip_polyline.h>
-#include <agg2/agg_conv_dash.h>
 #include <agg2/agg_conv_stroke.h>
 #include <agg2/agg_conv_transform.h>
 #include <agg2/agg_ellipse.h>
 #include <agg2/agg_image_accessors.h>
-#include <agg2/agg_path_length.h>
 #include <agg2/agg_rasterizer_outline.h>
 #include <agg2/agg_renderer_primitives.h>
 #include <agg2/agg_renderer_scanline.h>
@@ -26,11 +24,7 @@
 
 namespace {
 
-constexpr double farAway = 1e12; ///< pixels; no vertex beyond has a place in a picture
 constexpr double thinnestPen = 0.1;
-constexpr double widestPen = 1e5;  ///< covers every picture; AGG's round ends never end beyond
-constexpr size_t maxDashes = 32;   ///< lengths of one pattern
-constexpr double maxRepeats = 1e5; ///< of a pattern along one line; more would take too long
 constexpr unsigned circleSteps = 100;
 
 /// Points as vertices for AGG.
@@ -129,34 +123,6 @@ private:
     int shiftX, shiftY;
 };
 
-/// Hands on the outline of the area that a pen covers.
-template <typename Source, typename Draw>
-void outlineOf(Source& source, const RPen& pen, double dashStart, double miterLimit, Draw draw)
-{
-    const auto drawStroke = [&](auto& line) {
-        agg::conv_stroke<std::remove_reference_t<decltype(line)>> stroke(line);
-        stroke.width(std::clamp(double(pen.GetWidth()), -widestPen, widestPen));
-        stroke.line_cap(agg::line_cap_e(pen.GetLineCap()));
-        stroke.line_join(agg::line_join_e(pen.GetLineJoin()));
-        stroke.miter_limit(miterLimit);
-        draw(stroke);
-    };
-    const std::vector<float>& lengths = pen.GetDashPattern();
-    const size_t count = std::min(lengths.size(), maxDashes);
-    agg::conv_dash<Source> dashes(source);
-    double pattern = 0;
-    for (size_t i = 0; i < count; i += 2) {
-        const double dash = std::max(0.f, lengths[i]);
-        const double gap = i + 1 < count ? std::max(0.f, lengths[i + 1]) : dash;
-        dashes.add_dash(dash, gap);
-        pattern += dash + gap;
-    }
-    if (count == 0 || !(agg::path_length(source) <= pattern * maxRepeats))
-        return drawStroke(source);
-    dashes.dash_start(std::fmod(dashStart, pattern)); // it would count the patterns one by one
-    drawStroke(dashes);
-}
-
 /// The pen of overlays for single lines, circles and frames.
 RPen plain(RPen pen)
 {
@@ -180,40 +146,52 @@ std::unique_ptr<IRender> IRender::CreateRender(RenderMode mode, int width, int h
 
 bool CAggRender::CreateObject(int width, int height)
 {
-    picture = QImage(std::max(width, 1), std::max(height, 1), QImage::Format_ARGB32_Premultiplied);
-    if (picture.isNull())
+    QImage& image = drawnSoFar.image;
+    image = QImage(std::max(width, 1), std::max(height, 1), QImage::Format_ARGB32_Premultiplied);
+    if (image.isNull())
         return false;
-    buffer.attach(picture.bits(), unsigned(picture.width()), unsigned(picture.height()),
-                  int(picture.bytesPerLine()));
-    pixels.attach(buffer);
-    base.attach(pixels);
-    rasterizer.clip_box(0, 0, picture.width(), picture.height());
+    extent = image.rect();
+    drawnSoFar.buffer.attach(image.bits(), unsigned(extent.width()), unsigned(extent.height()),
+                             int(image.bytesPerLine()));
+    drawnSoFar.format.attach(drawnSoFar.buffer);
+    drawnSoFar.pixels.attach(drawnSoFar.format);
+    queue.setSize(extent.width(), extent.height());
+    rasterizer.clip_box(0, 0, extent.width(), extent.height());
     saved = {};
     Clear(0);
     return true;
 }
 
+CAggRender::Canvas& CAggRender::canvas() const
+{
+    queue.draw(drawnSoFar.pixels);
+    return drawnSoFar;
+}
+
 void CAggRender::Clear(QRgb color)
 {
-    base.clear(aggColor(color));
+    queue.clear();
+    canvas().pixels.clear(aggColor(color));
     empty = qAlpha(color) == 0;
 }
 
 bool CAggRender::RectVisible(const QRectF& rect) const
 {
-    return rect.left() < picture.width() && rect.top() < picture.height() && rect.right() > 0 &&
+    return rect.left() < extent.width() && rect.top() < extent.height() && rect.right() > 0 &&
            rect.bottom() > 0;
 }
 
 QImage CAggRender::GetImage()
 {
     empty = false; // it may be painted on
-    return {buffer.buf(), picture.width(), picture.height(), picture.bytesPerLine(), picture.format()};
+    Canvas& drawn = canvas();
+    return {drawn.buffer.buf(), extent.width(), extent.height(), drawn.image.bytesPerLine(),
+            drawn.image.format()};
 }
 
 void CAggRender::SaveBuffer()
 {
-    saved = picture.copy();
+    saved = canvas().image.copy();
     Clear(0);
 }
 
@@ -231,7 +209,7 @@ void CAggRender::OutputToDC(QPainter& painter, const RectL& target, const RectL&
         return;
     const double opacity = painter.opacity();
     painter.setOpacity(opacity * alpha / 255);
-    painter.drawImage(QRect(target.left, target.top, target.Width(), target.Height()), picture,
+    painter.drawImage(QRect(target.left, target.top, target.Width(), target.Height()), canvas().image,
                       QRect(source.left, source.top, source.Width(), source.Height()));
     painter.setOpacity(opacity);
 }
@@ -246,19 +224,19 @@ void CAggRender::SetToDC(QPainter& painter, const RectL& target, const RectL& so
 {
     const QPainter::CompositionMode composition = painter.compositionMode();
     painter.setCompositionMode(QPainter::CompositionMode_Source);
-    painter.drawImage(QRect(target.left, target.top, target.Width(), target.Height()), picture,
+    painter.drawImage(QRect(target.left, target.top, target.Width(), target.Height()), canvas().image,
                       QRect(source.left, source.top, source.Width(), source.Height()));
     painter.setCompositionMode(composition);
 }
 
 QImage CAggRender::CWRotate90() const
 {
-    return picture.transformed(QTransform().rotate(90));
+    return canvas().image.transformed(QTransform().rotate(90));
 }
 
 QImage CAggRender::CCRotate90() const
 {
-    return picture.transformed(QTransform().rotate(-90));
+    return canvas().image.transformed(QTransform().rotate(-90));
 }
 
 // The matrix
@@ -278,43 +256,37 @@ QPointF CAggRender::Transform(const QPointF& point) const
 // What all shapes go through
 
 template <typename Source>
-void CAggRender::rasterize(Source& source)
+void CAggRender::add(Source& source, ShapeQueue::Look look)
 {
-    const bool moved = !matrix.is_identity();
-    double x = 0, y = 0;
-    rasterizer.reset();
-    source.rewind(0);
-    for (unsigned command = source.vertex(&x, &y); !agg::is_stop(command); command = source.vertex(&x, &y)) {
-        if (agg::is_vertex(command)) {
-            if (moved)
-                matrix.transform(&x, &y);
-            if (!(std::abs(x) < farAway && std::abs(y) < farAway))
-                continue;
-        }
-        rasterizer.add_vertex(x, y, command);
-    }
+    queue.add(source, std::move(look));
+    if (queue.isFull())
+        canvas();
     empty = false;
 }
 
 template <typename Source>
-void CAggRender::fill(Source& source, QRgb color)
+void CAggRender::fill(Source& source, QRgb color, agg::filling_rule_e rule)
 {
-    rasterize(source);
-    agg::render_scanlines_aa_solid(rasterizer, scanline, base, aggColor(color));
+    add(source, {.color = aggColor(color), .matrix = matrix, .rule = rule});
 }
 
 template <typename Source, typename Spans>
 void CAggRender::fill(Source& source, Spans& spans)
 {
-    rasterize(source);
+    rasterize(source, matrix, rasterizer);
     agg::span_allocator<agg::rgba8> allocator;
-    agg::render_scanlines_aa(rasterizer, scanline, base, allocator, spans);
+    agg::render_scanlines_aa(rasterizer, scanline, canvas().pixels, allocator, spans);
+    empty = false;
 }
 
 template <typename Source>
 void CAggRender::stroke(Source& source, const RPen& pen, double dashStart, double miterLimit)
 {
-    outlineOf(source, pen, dashStart, miterLimit, [&](auto& outline) { fill(outline, pen.GetColor()); });
+    add(source, {.color = aggColor(pen.GetColor()),
+                 .matrix = matrix,
+                 .pen = pen,
+                 .dashStart = dashStart,
+                 .miterLimit = miterLimit});
 }
 
 // Lines
@@ -377,8 +349,8 @@ void CAggRender::DrawRect(const RPen& pen, const QRectF& rect)
     outlineOf(frame, pen, std::abs(dashOrigin), 10, [&](auto& outline) {
         agg::conv_transform moved(outline, matrix);
         agg::conv_clip_polyline visible(moved);
-        visible.clip_box(-1, -1, picture.width() + 1, picture.height() + 1);
-        agg::renderer_primitives thinLines(base);
+        visible.clip_box(-1, -1, extent.width() + 1, extent.height() + 1);
+        agg::renderer_primitives thinLines(canvas().pixels);
         thinLines.line_color(aggColor(pen.GetColor()));
         agg::rasterizer_outline(thinLines).add_path(visible);
     });
@@ -409,7 +381,7 @@ void CAggRender::FillRect(const QRectF& rect, const RImage& pattern, const QPoin
         return;
     const auto corners = cornersOf(rect);
     PointSource shape(corners, true);
-    PatternSpans spans(pattern, picture.width() - origin.x(), picture.height() - origin.y());
+    PatternSpans spans(pattern, extent.width() - origin.x(), extent.height() - origin.y());
     fill(shape, spans);
 }
 
@@ -424,9 +396,7 @@ void CAggRender::FillPolygon(QRgb color, std::span<const QPointF> points)
     if (points.size() < 2)
         return;
     PointSource shape(points, true);
-    rasterizer.filling_rule(mode == RenderMode::Overlay ? agg::fill_even_odd : agg::fill_non_zero);
-    fill(shape, color);
-    rasterizer.filling_rule(agg::fill_non_zero);
+    fill(shape, color, mode == RenderMode::Overlay ? agg::fill_even_odd : agg::fill_non_zero);
 }
 
 void CAggRender::FillPolygons(QRgb color, std::span<const QPolygonF> rings)
@@ -513,7 +483,7 @@ void CAggRender::FillPath(const RImage& pattern, const QPoint& origin)
 {
     if (pattern.IsNull())
         return;
-    PatternSpans spans(pattern, picture.width() - origin.x(), picture.height() - origin.y());
+    PatternSpans spans(pattern, extent.width() - origin.x(), extent.height() - origin.y());
     fill(path, spans);
 }
 
@@ -536,9 +506,9 @@ void CAggRender::DrawImage(const RImage& image, int x, int y, Align_Type align)
     agg::rendering_buffer sourceBuffer(const_cast<uchar*>(source.constBits()), unsigned(source.width()),
                                        unsigned(source.height()), int(source.bytesPerLine()));
     if (image.hasAlpha)
-        base.blend_from(PixelFormat(sourceBuffer), nullptr, corner.x(), corner.y());
+        canvas().pixels.blend_from(PixelFormat(sourceBuffer), nullptr, corner.x(), corner.y());
     else
-        base.copy_from(sourceBuffer, nullptr, corner.x(), corner.y());
+        canvas().pixels.copy_from(sourceBuffer, nullptr, corner.x(), corner.y());
     empty = false;
 }
 

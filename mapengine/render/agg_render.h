@@ -14,8 +14,11 @@
 #include "mapengine/render/fonts.h"
 #include "mapengine/render/matrix.h"
 #include "mapengine/render/render.h"
+#include "mapengine/render/shape_queue.h"
 
-/// The renderer: AGG draws into the pixels of a QImage.
+/// The renderer: AGG draws into the pixels of a QImage. Lines and areas of one colour wait in a queue, for
+/// all processors to draw together; whatever else needs the pixels gets them from canvas(), which draws them
+/// first.
 class RENDER_EXPORT CAggRender : public IRender
 {
 public:
@@ -100,7 +103,16 @@ public:
 
 private:
     using PixelFormat = agg::pixfmt_bgra32_pre;
-    using Base = agg::renderer_base<PixelFormat>;
+
+    struct Canvas
+    {
+        QImage image;
+        agg::rendering_buffer buffer;
+        PixelFormat format{buffer};
+        ShapeQueue::Pixels pixels{format};
+    };
+    /// The picture with all that was drawn. Nothing else may touch its pixels.
+    Canvas& canvas() const;
 
     static agg::rgba8 aggColor(QRgb color)
     {
@@ -110,9 +122,9 @@ private:
 
     // Every shape is a source of vertices that ends in one of these.
     template <typename Source>
-    void rasterize(Source& source);
+    void add(Source& source, ShapeQueue::Look look);
     template <typename Source>
-    void fill(Source& source, QRgb color);
+    void fill(Source& source, QRgb color, agg::filling_rule_e rule = agg::fill_non_zero);
     template <typename Source, typename Spans>
     void fill(Source& source, Spans& spans);
     template <typename Source>
@@ -139,15 +151,14 @@ private:
     template <typename Target, typename Color>
     void drawGlyph(Target& target, const Color& color, const Glyph& glyph, const RMatrix& shape, QPointF at);
 
-    QImage picture;
+    QRect extent;              ///< of the picture
+    mutable Canvas drawnSoFar; ///< without what waits: only for canvas()
+    mutable ShapeQueue queue;
     QImage saved;
-    agg::rendering_buffer buffer;
-    PixelFormat pixels{buffer};
-    Base base{pixels};
     bool empty = true;
     RenderMode mode = RenderMode::Map;
 
-    agg::rasterizer_scanline_aa<agg::rasterizer_sl_clip_dbl> rasterizer;
+    RRasterizer rasterizer;
     agg::scanline_u8 scanline;
 
     agg::path_storage path;

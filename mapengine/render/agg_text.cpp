@@ -160,8 +160,9 @@ QRectF CAggRender::CalcText(double lineHeight, QStringView text)
 QRectF CAggRender::DrawTextW(QRgb color, const QRectF& box, double lineHeight, QStringView text, int limit)
 {
     empty = false;
-    return runLines(box, lineHeight, text, limit,
-                    [&](const Glyph& glyph, QPointF at) { drawGlyph(base, aggColor(color), glyph, {}, at); });
+    return runLines(box, lineHeight, text, limit, [&](const Glyph& glyph, QPointF at) {
+        drawGlyph(canvas().pixels, aggColor(color), glyph, {}, at);
+    });
 }
 
 /// From the point given to the start of the baseline, before the text is turned.
@@ -216,8 +217,9 @@ CAggRender::PlacedText CAggRender::placeText(double x, double y, QStringView tex
 void CAggRender::DrawTextW(QRgb color, double x, double y, QStringView text, const TextInfo_st& info)
 {
     const PlacedText placed = placeText(x, y, text, info);
-    run(text, placed.info, placed.shape, placed.start,
-        [&](const Glyph& glyph, QPointF at) { drawGlyph(base, aggColor(color), glyph, placed.shape, at); });
+    run(text, placed.info, placed.shape, placed.start, [&](const Glyph& glyph, QPointF at) {
+        drawGlyph(canvas().pixels, aggColor(color), glyph, placed.shape, at);
+    });
     empty = false;
 }
 
@@ -255,7 +257,7 @@ void CAggRender::DrawTextFrame(QRgb color, double x, double y, QStringView text,
     const PlacedText placed = placeText(x, y, text, info);
     run(text, placed.info, placed.shape, placed.start, [&](const Glyph& glyph, QPointF at) {
         for (const QPoint& step : around)
-            drawGlyph(base, aggColor(color), glyph, placed.shape, at + width * step.toPointF());
+            drawGlyph(canvas().pixels, aggColor(color), glyph, placed.shape, at + width * step.toPointF());
     });
     empty = false;
 }
@@ -271,7 +273,7 @@ void CAggRender::DrawTextHalo(QRgb color, double x, double y, QStringView text, 
     if (!RectVisible(around))
         return;
     const int blur = qRound(2 * CRenderManager::m_RenderContex.Zoom());
-    const QRectF reach = QRectF(picture.rect()).adjusted(-4 * blur, -4 * blur, 4 * blur, 4 * blur);
+    const QRectF reach = QRectF(extent).adjusted(-4 * blur, -4 * blur, 4 * blur, 4 * blur);
     const QRect area = (around & reach).toAlignedRect();
 
     // The text four times, moved by the width, then blurred.
@@ -286,7 +288,7 @@ void CAggRender::DrawTextHalo(QRgb color, double x, double y, QStringView text, 
         run(text, placed.info, placed.shape, placed.start - area.topLeft() + step,
             [&](const Glyph& glyph, QPointF at) { drawGlyph(inkBase, opacity, glyph, placed.shape, at); });
     }
-    rasterizer.clip_box(0, 0, picture.width(), picture.height());
+    rasterizer.clip_box(0, 0, extent.width(), extent.height());
 
     const size_t side = 2 * size_t(blur) + 1;
     const float weight = 4 / float(side * side);
@@ -303,8 +305,8 @@ void CAggRender::DrawTextHalo(QRgb color, double x, double y, QStringView text, 
             if (x + 1 >= side)
                 halo[x - size_t(blur)] = agg::int8u(std::min(255.f, float(sum) * weight));
         }
-        base.blend_solid_hspan(area.x(), area.y() + row, area.width(), aggColor(color | 0xff000000),
-                               halo.data());
+        canvas().pixels.blend_solid_hspan(area.x(), area.y() + row, area.width(),
+                                          aggColor(color | 0xff000000), halo.data());
     }
     empty = false;
 }
@@ -314,7 +316,8 @@ void CAggRender::DrawChar(QRgb color, char32_t character, double x, double y)
     const QString text = QString::fromUcs4(&character, 1);
     const QPointF start = Transform(QPointF(x, y) + alignText(text, {.align = AlignCenter}));
     const RMatrix shape(matrix.sx, matrix.shy, matrix.shx, matrix.sy, 0, 0);
-    run(text, {}, shape, start,
-        [&](const Glyph& glyph, QPointF at) { drawGlyph(base, aggColor(color), glyph, shape, at); });
+    run(text, {}, shape, start, [&](const Glyph& glyph, QPointF at) {
+        drawGlyph(canvas().pixels, aggColor(color), glyph, shape, at);
+    });
     empty = false;
 }

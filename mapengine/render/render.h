@@ -52,7 +52,8 @@ public:
     /// Nothing has been drawn since the picture was made transparent.
     virtual bool IsBitmapEmpty() const = 0;
     virtual bool RectVisible(const QRectF& rect) const = 0;
-    /// The picture itself, to look at or to paint on while the renderer lives; copy() what is to be kept.
+    /// The picture itself, to look at or to paint on while the renderer lives; copy() what is to be kept. Ask
+    /// for it again after more was drawn: what is drawn may wait until then.
     virtual QImage GetImage() = 0;
     /// Keeps the picture and clears it.
     virtual void SaveBuffer() = 0;

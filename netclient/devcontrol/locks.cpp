@@ -34,9 +34,13 @@ Answer<ELockSet> queryLockSet(LibInstance& instance, const VideoRequest& vehicle
     ELockSet locks;
     size_t count = 0;
     for (const XmlElement& element : channel->children) {
-        if (element.name == "videoId"_L1 && count < locks.size())
-            locks[count++] = {element.attribute(u"Id").toInt(), element.childText(u"LockFlag").toInt() != 0,
-                              element.childText(u"LockId").left(15)};
+        if (element.name != "videoId"_L1 || count == locks.size())
+            continue;
+        bool hasPlace = false;
+        const int place = element.attribute(u"Id").toInt(&hasPlace);
+        locks[count] = {hasPlace ? place : int(count), element.childText(u"LockFlag").toInt() != 0,
+                        element.childText(u"LockId").left(15)};
+        ++count;
     }
     return locks;
 }

@@ -131,6 +131,7 @@ std::vector<DEVICE_NODE> CManageList::TakeOnlineNodes()
 {
     std::lock_guard lock(mutex);
     std::vector<DEVICE_NODE> taken;
+    taken.reserve(nodes.all.size()); // growing would move 100,000 large records again and again
     for (DEVICE_NODE& node : nodes.all) {
         if (!std::exchange(node.device.State, false))
             continue;

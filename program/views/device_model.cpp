@@ -32,6 +32,12 @@ enum : int
 
 /// Rows move only so often, however many devices change their states.
 constexpr auto sortPause = 500ms;
+
+/// Qt keeps open items in a hash of 16 * row + id, in which plain numbers of items collide in masses: then
+/// opening 20,000 devices takes seconds. So an index has the number times the first one, and the second one
+/// takes it back.
+constexpr quint64 scatter = 0x9e3779b97f4a7c15, gather = 0xf1de83e19937733d;
+static_assert(scatter * gather == 1 && sizeof(quintptr) == sizeof(quint64));
 } // namespace
 
 DeviceModel::DeviceModel(const CManageList& devices, const DeviceTree& tree, const EventDispatcher& events,
@@ -179,7 +185,7 @@ void DeviceModel::sortNow()
         sort(parent);
     QModelIndexList after;
     for (const QModelIndex& index : before)
-        after.append(indexOf(int(index.internalId())));
+        after.append(indexOf(itemOf(index)));
     changePersistentIndexList(before, after);
     emit layoutChanged();
 }
@@ -379,9 +385,14 @@ std::vector<VideoRequest> DeviceModel::checkedDevices(const QModelIndex& index) 
 
 // --- What views ask ---
 
+int DeviceModel::itemOf(const QModelIndex& index)
+{
+    return index.isValid() ? int(index.internalId() * gather) : 0;
+}
+
 QModelIndex DeviceModel::indexOf(int item) const
 {
-    return item ? createIndex(items[size_t(item)].row, 0, quintptr(item)) : QModelIndex();
+    return item ? createIndex(items[size_t(item)].row, 0, quintptr(item) * scatter) : QModelIndex();
 }
 
 void DeviceModel::changed(int item)
@@ -394,7 +405,7 @@ QModelIndex DeviceModel::index(int row, int column, const QModelIndex& parent) c
     const std::vector<int>& children = at(parent).children;
     if (column != 0 || row < 0 || row >= int(children.size()))
         return {};
-    return createIndex(row, 0, quintptr(children[size_t(row)]));
+    return indexOf(children[size_t(row)]);
 }
 
 QModelIndex DeviceModel::parent(const QModelIndex& child) const
@@ -472,7 +483,7 @@ bool DeviceModel::setData(const QModelIndex& index, const QVariant& value, int r
 {
     if (role != Qt::CheckStateRole || !index.isValid() || !mayCheck(at(index)))
         return false;
-    setChecked(int(index.internalId()), value.value<Qt::CheckState>());
+    setChecked(itemOf(index), value.value<Qt::CheckState>());
     return true;
 }
 

@@ -106,7 +106,8 @@ private:
     bool mayCheck(const Item& item) const;
     void clearOffLine(int device);
 
-    const Item& at(const QModelIndex& index) const { return items[index.isValid() ? index.internalId() : 0]; }
+    const Item& at(const QModelIndex& index) const { return items[size_t(itemOf(index))]; }
+    static int itemOf(const QModelIndex& index);
     QModelIndex indexOf(int item) const;
     void changed(int item);
     QString text(const Item& item) const;

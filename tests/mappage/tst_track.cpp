@@ -211,11 +211,14 @@ void TrackTest::waitsForWhatIsStillToCome()
     QCOMPARE(player.GetTime(), driveBegin + 499 * second);
     arrive(500, 1000);
     QCOMPARE(player.GetTime(), driveBegin + 700 * second);
+    arrive(1000, 1100); // few, but enough
+    player.Seek(driveBegin + 1050 * second);
+    QCOMPARE(player.GetTime(), driveBegin + 1050 * second);
 
     // A track that was stopped stays where it is.
     player.Seek(driveBegin + 1200 * second);
     player.Stop();
-    arrive(1000, 1500);
+    arrive(1100, 1500);
     QVERIFY(!player.ShowsVehicle());
 
     // Whoever only follows something else waits at the end, too.

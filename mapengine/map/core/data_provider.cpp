@@ -34,6 +34,28 @@ CGeoDataSets CGeoDataProvider::InsertRecordWithId(const QString&, const QString&
     return QueryAttribute(sql);
 }
 
+std::vector<int> CGeoDataProvider::RemoveFeatures(const std::vector<int>& ids)
+{
+    std::vector<int> removed;
+    std::copy_if(ids.begin(), ids.end(), std::back_inserter(removed),
+                 [this](int id) { return RemoveFeature(id); });
+    return removed;
+}
+
+bool CGeoDataProvider::RestoreFeatures(const std::vector<StoredFeature>& features)
+{
+    std::vector<int> restored;
+    for (const StoredFeature& each : features) {
+        const std::unique_ptr<CFeature> copy = each.feature->Clone();
+        if (!InsertElement(*copy, each.values)) {
+            RemoveFeatures(restored);
+            return false;
+        }
+        restored.push_back(copy->GetGraphID());
+    }
+    return true;
+}
+
 bool CGeoDataProvider::BeginEdit()
 {
     editing = editing || BeginTrans();

@@ -12,6 +12,13 @@ class CProjection;
 /// the call returns. Nobody is told any more when the dataset has been closed.
 using StoreAnswer = std::function<void(const QString& error)>;
 
+/// A feature with its attributes, or some of them.
+struct StoredFeature
+{
+    std::shared_ptr<const CFeature> feature;
+    std::vector<FieldAttrib> values;
+};
+
 /// Where a copy puts its features, on a thread of its own.
 class IFeatureWriter
 {
@@ -136,6 +143,10 @@ public:
     virtual bool UpdateFeature(const CFeature&) { return false; }
     virtual bool UpdateAttribute(int /*id*/, const std::vector<FieldAttrib>&) { return false; }
     virtual bool RemoveFeature(int id) = 0;
+    /// Returns those that are gone then. GetError says why one of the others was refused.
+    virtual std::vector<int> RemoveFeatures(const std::vector<int>& ids);
+    /// Puts them back under their ids, all or none.
+    virtual bool RestoreFeatures(const std::vector<StoredFeature>& features);
     virtual bool RemoveAll() = 0;
 
     /// A row without geometry.
@@ -148,8 +159,8 @@ public:
     /// the attributes that both have, while both can be used. Progress hears a percentage. One at a time.
     void Import(CGeoDataProvider& source, std::function<void(int)> progress,
                 std::function<void(const ImportResult&)> done);
-    /// All features, for another thread; empty for stores that cannot.
-    virtual CopySource copySource() { return {}; }
+    /// All features, with all attributes or some, for another thread; empty for stores that cannot.
+    virtual CopySource copySource(const std::optional<QStringList>& /*fields*/ = {}) { return {}; }
 
     // Indexes.
 

@@ -138,12 +138,10 @@ void CGeoDataProvider::Import(CGeoDataProvider& source, std::function<void(int)>
         return;
     }
     importWanted = std::make_shared<bool>(true);
-    const auto system = [](const CGeoDataProvider& provider) {
-        return provider.GetSpatialRef() ? provider.GetSpatialRef()->GetDefinition() : QString();
-    };
     const int total = source.GetFeatureCount();
-    importing.start([copy = Copy{from, target.open, total, GetDataType(), GetFeildList(), system(source),
-                                 system(*this), progress, importWanted}] { return copy.run(); },
+    importing.start([copy = Copy{from, target.open, total, GetDataType(), GetFeildList(),
+                                 DefinitionOf(source.GetSpatialRef()), DefinitionOf(GetSpatialRef()),
+                                 progress, importWanted}] { return copy.run(); },
                     [total, progress, done, taken = target.taken](const ImportResult& result) {
                         if (result.error.isEmpty())
                             taken();

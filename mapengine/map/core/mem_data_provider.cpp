@@ -208,7 +208,7 @@ public:
 
 } // namespace
 
-CopySource CGeoMemDataProvider::copySource()
+CopySource CGeoMemDataProvider::copySource(const std::optional<QStringList>&)
 {
     auto copies = std::make_shared<std::vector<std::unique_ptr<CFeature>>>();
     for (const Entry& entry : features) {

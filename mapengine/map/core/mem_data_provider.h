@@ -33,7 +33,7 @@ public:
     bool UpdateFeature(const CFeature& feature) override;
     bool RemoveFeature(int id) override;
     bool RemoveAll() override;
-    CopySource copySource() override;
+    CopySource copySource(const std::optional<QStringList>& fields = {}) override;
 
     // The same without a copy.
     bool InsertElementEx(std::unique_ptr<CFeature> feature);

@@ -70,14 +70,14 @@ public:
     virtual bool SetSpatialRef(const QString& definition) = 0;
 
     // Reading. The steps of the result may be shorter than wanted. What cannot be read is transparent, or no
-    // height.
+    // height. It ends soon, with anything, when the result has become unwanted.
 
     /// Premultiplied colours.
-    virtual GridPart<QRgb> ReadColors(const QRect& part, int step) = 0;
+    virtual GridPart<QRgb> ReadColors(const QRect& part, int step, const std::atomic<bool>& unwanted) = 0;
     /// NaN where there is none.
-    virtual GridPart<float> ReadHeights(const QRect& part, int step) = 0;
-    /// Nobody wants it any more: what is being read ends soon.
-    void Abandon() { abandoned = true; }
+    virtual GridPart<float> ReadHeights(const QRect& part, int step, const std::atomic<bool>& unwanted) = 0;
+    /// Whether a number can be a height in this grid, and not a gap.
+    virtual bool IsValidValue(float height) const = 0;
 
     // Writing. Bands and rows count from 1 and from 0.
 
@@ -88,5 +88,4 @@ public:
 
 protected:
     GeoTransform transform;
-    std::atomic<bool> abandoned = false;
 };

@@ -56,12 +56,15 @@ struct Half
     QString dataset;
 };
 
-/// Where arcs and nodes lie; nothing for sources that have no networks.
+/// Where arcs and nodes lie; nothing for what can't be a network.
 std::optional<std::pair<Half, Half>> halvesOf(const QString& source, const QString& dataset)
 {
+    // The name becomes a part of queries.
+    static const QRegularExpression plain(u"^\\w*$"_s, QRegularExpression::UseUnicodePropertiesOption);
     const QString connection = CDataInstanceMgr::GetDataInstanceMgr().GetConnection(source);
-    if (connection != source || source.endsWith(u".dbx"_s, Qt::CaseInsensitive) ||
-        source.startsWith(u"NetData="_s, Qt::CaseInsensitive))
+    if ((connection != source || source.endsWith(u".dbx"_s, Qt::CaseInsensitive) ||
+         source.startsWith(u"NetData="_s, Qt::CaseInsensitive)) &&
+        plain.match(dataset).hasMatch())
         return {{{source, dataset + u"_ARC"_s}, {source, dataset + u"_NODE"_s}}};
     if (source.endsWith(u".ssa"_s, Qt::CaseInsensitive))
         return {{{source, u"maindata"_s}, {source.chopped(4) + u"_n.ssn"_s, u"maindata"_s}}};
@@ -82,9 +85,7 @@ bool CQuillonLayer::Open(const QString& source, const QString& dataset)
     nodes.SetDataProvider(nullptr);
     MakeBound();
     const auto halves = halvesOf(source, dataset);
-    // The name becomes a part of queries.
-    static const QRegularExpression plain(u"^\\w*$"_s, QRegularExpression::UseUnicodePropertiesOption);
-    if (!halves || !plain.match(dataset).hasMatch()) {
+    if (!halves) {
         TellError(u"\"%1\" in \"%2\" cannot be a network"_s.arg(dataset,
                                                                 CDataInstanceMgr::WithoutPassword(source)));
         return false;
@@ -196,6 +197,7 @@ bool CQuillonLayer::AddArc(CGeoPolyLine& arc, int startNode, int endNode, bool s
         arcs.TellError(arcs.GetDataProvider()->GetError());
         return false;
     }
+    bound = arcs.GetBound();
     if (step)
         step->AddCmd(std::make_unique<CGeoInsertCommand>(arcs, arc.GetGraphID()));
     return true;
@@ -253,8 +255,10 @@ bool CQuillonLayer::remove(const std::vector<Arc>& unwanted, std::optional<int> 
 
 std::unique_ptr<ILayerPass> CQuillonLayer::Draw(const RectB& view)
 {
-    return SeriesPass::Of(arcs.visible ? arcs.Draw(view) : nullptr,
-                          nodes.visible ? nodes.Draw(view) : nullptr);
+    const bool crosses = arcs.IsSelfCross() || arcs.IsEatchCross();
+    auto roads = SeriesPass::Of(arcs.visible && crosses ? DrawBound(view) : nullptr,
+                                arcs.visible ? arcs.Draw(view) : nullptr);
+    return SeriesPass::Of(std::move(roads), nodes.visible ? nodes.Draw(view) : nullptr);
 }
 
 std::unique_ptr<ILayerPass> CQuillonLayer::DrawSelect(CGeoRender& render, const RectB& view)

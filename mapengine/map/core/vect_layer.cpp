@@ -2,6 +2,7 @@
 
 #include <array>
 #include <numbers>
+#include <span>
 
 #include "mapengine/map/core/geo_map.h"
 #include "mapengine/map/core/geo_polygon.h"
@@ -58,12 +59,24 @@ bool CGeoVectLayer::UpdateAttribute(int id, const std::vector<FieldAttrib>& valu
     return provider && provider->UpdateAttribute(id, values);
 }
 
-bool CGeoVectLayer::DeleteFeature(int id)
+std::vector<int> CGeoVectLayer::DeleteFeatures(const std::vector<int>& ids)
 {
-    if (!provider || !provider->RemoveFeature(id))
+    const std::vector<int> removed = provider ? provider->RemoveFeatures(ids) : std::vector<int>();
+    for (const int id : removed) {
+        selection.erase(id);
+        GetGeoMap().OnFeatureRemove(id, *this);
+    }
+    return removed;
+}
+
+bool CGeoVectLayer::RestoreFeatures(const std::vector<StoredFeature>& features)
+{
+    if (!provider || !provider->RestoreFeatures(features))
         return false;
-    selection.erase(id);
-    GetGeoMap().OnFeatureRemove(id, *this);
+    for (const StoredFeature& each : features) {
+        bound.UionBox(each.feature->GetEnvelope());
+        GetGeoMap().OnFeatureAdd(each.feature->GetGraphID(), *this);
+    }
     return true;
 }
 
@@ -114,6 +127,37 @@ void CGeoVectLayer::refused(const QString& reason)
 {
     TellError(reason);
     GetGeoMap().OnEditRefused(*this, reason);
+}
+
+std::unique_ptr<CGeoCommand> CGeoVectLayer::DeleteSelected(QString& error)
+{
+    if (!provider)
+        return nullptr;
+    // In parts, as a store has two seconds for each.
+    constexpr size_t most = 500;
+    const std::vector<int> selected(selection.begin(), selection.end());
+    std::map<int, StoredFeature> found;
+    for (size_t next = 0; next < selected.size() && error.isEmpty(); next += most) {
+        const auto part = std::span(selected).subspan(next).first(std::min(most, selected.size() - next));
+        CGeoDataSets rows = provider->GetFeatureById({part.begin(), part.end()});
+        while (const CFeature* feature = rows.GetNext())
+            found[feature->GetGraphID()] = {feature->Clone(), rows.GetFeildValues()};
+        error = rows.GetError();
+    }
+    if (!error.isEmpty()) { // what can't be put back isn't deleted
+        TellError(error);
+        return nullptr;
+    }
+    std::erase_if(selection, [&](int id) { return !found.contains(id); }); // somebody else has deleted them
+
+    std::vector<StoredFeature> deleted;
+    for (const int id : DeleteFeatures({selection.begin(), selection.end()}))
+        deleted.push_back(std::move(found[id]));
+    if (!selection.empty()) {
+        error = provider->GetError();
+        TellError(error);
+    }
+    return deleted.empty() ? nullptr : std::make_unique<CGeoDeleteManyCommand>(*this, std::move(deleted));
 }
 
 std::vector<std::unique_ptr<CFeature>> CGeoVectLayer::CopySelected() const

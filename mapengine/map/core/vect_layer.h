@@ -37,7 +37,11 @@ public:
     bool AddFeature(CFeature& feature, const std::vector<FieldAttrib>& values = {});
     bool UpdateFeature(const CFeature& feature);
     bool UpdateAttribute(int id, const std::vector<FieldAttrib>& values);
-    bool DeleteFeature(int id);
+    bool DeleteFeature(int id) { return !DeleteFeatures({id}).empty(); }
+    /// Returns those that are gone then.
+    std::vector<int> DeleteFeatures(const std::vector<int>& ids);
+    /// Puts deleted ones back, all or none.
+    bool RestoreFeatures(const std::vector<StoredFeature>& features);
 
     // The attributes that its features have.
     CGeoFeildList GetFeildList() const { return provider ? provider->GetFeildList() : CGeoFeildList(); }
@@ -69,6 +73,8 @@ public:
     int GetFeatureAtPoint(const QPoint& pixel) override;
     void SelectFeaturesByArea(const CGeoPolygon& area) override { selectIn(area); }
     std::unique_ptr<CGeoCommand> AddDrawn(std::unique_ptr<CFeature> feature) override;
+    /// How to take it back; null when nothing is deleted. What is refused stays selected, and error says why.
+    std::unique_ptr<CGeoCommand> DeleteSelected(QString& error);
     std::vector<std::unique_ptr<CFeature>> CopySelected() const override;
     void MoveSelected(const PointD& from, const PointD& to, CGeoBatchCommand& step) override;
     std::unique_ptr<CGeoCommand> MoveVertex(int feature, int vertex, const PointD& from,

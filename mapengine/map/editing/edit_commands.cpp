@@ -100,6 +100,24 @@ bool CGeoInsertCommand::Redo()
     return !taken.feature || insert(taken);
 }
 
+bool CGeoDeleteManyCommand::Redo()
+{
+    std::map<int, StoredFeature> left;
+    for (const StoredFeature& each : deleted)
+        left.emplace(each.feature->GetGraphID(), each);
+    std::vector<int> ids;
+    for (const auto& [id, each] : left)
+        ids.push_back(id);
+    std::vector<StoredFeature> removed;
+    for (const int id : layer.DeleteFeatures(ids))
+        removed.push_back(left.extract(id).mapped());
+    if (std::all_of(left.begin(), left.end(), [this](const auto& each) { return isGone(each.first); }))
+        return true;
+    tell(false);
+    layer.RestoreFeatures(removed);
+    return false;
+}
+
 std::unique_ptr<CFeature> CGeoMoveCommand::moved(const CFeature& feature, const PointD& from,
                                                  const PointD& to)
 {

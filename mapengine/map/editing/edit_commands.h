@@ -63,12 +63,11 @@ protected:
     /// Passes on whether a write was done, and tells why not.
     bool tell(bool done) const;
     bool execute(const QString& sql);
+    bool isGone(int id) const;
 
     CGeoVectLayer& layer;
 
 private:
-    bool isGone(int id) const;
-
     std::weak_ptr<const void> layerHistory;
     std::weak_ptr<const void> storeHistory;
 };
@@ -97,6 +96,21 @@ public:
 private:
     int id;
     Stored deleted;
+};
+
+/// Many features were deleted at once.
+class MAP_EXPORT CGeoDeleteManyCommand : public CLayerCommand
+{
+public:
+    CGeoDeleteManyCommand(CGeoVectLayer& layer, std::vector<StoredFeature> deleted)
+        : CLayerCommand(layer), deleted(std::move(deleted))
+    {
+    }
+    bool Undo() override { return tell(layer.RestoreFeatures(deleted)); }
+    bool Redo() override;
+
+private:
+    std::vector<StoredFeature> deleted;
 };
 
 /// Shape, texts and styles of a feature have changed.

@@ -1,5 +1,7 @@
 #include "mapengine/map/themes/class_pass.h"
 
+#include <cmath>
+
 #include "mapengine/map/core/feature_drawing.h"
 #include "mapengine/map/core/geo_map.h"
 
@@ -31,27 +33,22 @@ void ClassPass::Begin()
     field = rows.GetFeildIndex(layer.GetColorFeild());
     render.SetOutlineMode(mode);
     sorted.clear();
-    next = 0;
     complete = false;
 }
 
 bool ClassPass::Step()
 {
-    if (field < 0)
+    if (field < 0) {
+        layer.TellError(rows.GetError());
         return false;
-    if (!complete && FeaturePass::Step())
-        return true;
-    if (!complete) {
-        complete = true;
-        std::ranges::stable_sort(sorted, [this](const Sorted& a, const Sorted& b) {
-            return order == SortType::Ascending ? a.value < b.value : a.value > b.value;
-        });
     }
-    if (next == sorted.size())
-        return false;
-    drawStyled(*sorted[next].feature, sorted[next].style);
-    ++next;
-    return true;
+    if (!complete) {
+        complete = !FeaturePass::Step();
+        return !complete || !sorted.empty();
+    }
+    const auto first = sorted.extract(sorted.begin());
+    drawStyled(*first.mapped().feature, first.mapped().style);
+    return !sorted.empty();
 }
 
 void ClassPass::draw(const CFeature& feature)
@@ -59,10 +56,12 @@ void ClassPass::draw(const CFeature& feature)
     const std::optional<SYMBOL_STYLE> style = styleOf(rows, field);
     if (!style)
         return;
-    if (order == SortType::None)
-        drawStyled(feature, *style);
-    else
-        sorted.push_back({rows.GetFeildDouble(field), *style, feature.Clone()});
+    if (order != SortType::Ascending && order != SortType::Descending)
+        return drawStyled(feature, *style);
+    const double value =
+        order == SortType::Ascending ? rows.GetFeildDouble(field) : -rows.GetFeildDouble(field);
+    sorted.emplace(std::isnan(value) ? -std::numeric_limits<double>::infinity() : value,
+                   Sorted{*style, feature.Clone()});
 }
 
 void ClassPass::drawStyled(const CFeature& feature, const SYMBOL_STYLE& style)

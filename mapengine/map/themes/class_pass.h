@@ -21,7 +21,6 @@ public:
 private:
     struct Sorted
     {
-        double value;
         SYMBOL_STYLE style;
         std::unique_ptr<CFeature> feature;
     };
@@ -37,7 +36,6 @@ private:
     StyleOf styleOf;
     SortType order;
     int field = -1;
-    std::vector<Sorted> sorted; ///< all of them, before the first is drawn
-    size_t next = 0;
+    std::multimap<double, Sorted> sorted; ///< all of them, before the first is drawn
     bool complete = false;
 };

@@ -10,10 +10,25 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-QRgb colorOf(const QStringList& tokens, qsizetype red, int alpha = 255)
+std::optional<double> numberOf(const QString& token)
 {
-    const auto channel = [&tokens](qsizetype i) { return std::clamp(tokens[i].toInt(), 0, 255); };
-    return qRgba(channel(red), channel(red + 1), channel(red + 2), std::clamp(alpha, 0, 255));
+    bool isNumber = false;
+    const double number = token.toDouble(&isNumber);
+    return isNumber && std::isfinite(number) ? std::optional(number) : std::nullopt;
+}
+
+std::optional<int> channelOf(const QString& token)
+{
+    const auto number = numberOf(token);
+    return number ? std::optional(int(std::clamp(*number, 0.0, 255.0))) : std::nullopt;
+}
+
+/// Three numbers; none if one is missing.
+std::optional<QRgb> colorOf(const QStringList& tokens, qsizetype first)
+{
+    const auto red = channelOf(tokens[first]), green = channelOf(tokens[first + 1]),
+               blue = channelOf(tokens[first + 2]);
+    return red && green && blue ? std::optional(qRgb(*red, *green, *blue)) : std::nullopt;
 }
 
 std::optional<QRgb> namedColor(const QString& name)
@@ -71,10 +86,10 @@ bool CColorRelief::LoadFromColorFile(const QString& path)
         if (!inPairs) {
             addLine(tokens);
         } else if (tokens.size() == 8) {
-            AddElement(tokens[0].toDouble(), colorOf(tokens, 1));
-            AddElement(tokens[4].toDouble(), colorOf(tokens, 5));
+            add(numberOf(tokens[0]), colorOf(tokens, 1));
+            add(numberOf(tokens[4]), colorOf(tokens, 5));
         } else if (tokens.size() == 4 && tokens[0].compare(u"N"_s, Qt::CaseInsensitive) == 0) {
-            AddElement(noData, colorOf(tokens, 1));
+            add(noData, colorOf(tokens, 1));
         }
     }
     return true;
@@ -85,19 +100,26 @@ void CColorRelief::addLine(const QStringList& tokens)
 {
     if (tokens.size() < 2)
         return;
-    double height = tokens[0].toDouble();
+    std::optional<double> height = numberOf(tokens[0]);
     if (tokens[0].compare(u"nv"_s, Qt::CaseInsensitive) == 0) {
         height = noData;
-    } else if (tokens[0].size() > 1 && tokens[0].endsWith(u'%')) {
-        const double percent = tokens[0].chopped(1).toDouble();
-        if (percent < 0 || percent > 100)
+    } else if (tokens[0].endsWith(u'%')) {
+        height = numberOf(tokens[0].chopped(1));
+        if (!height || *height < 0 || *height > 100)
             return;
-        height = low + percent / 100 * (high - low);
+        height = low + *height / 100 * (high - low);
     }
-    if (tokens.size() >= 4)
-        AddElement(height, colorOf(tokens, 1, tokens.size() > 4 ? tokens[4].toInt() : 255));
-    else if (const auto color = namedColor(tokens[1]))
-        AddElement(height, tokens.size() == 3 ? qRgba(qRed(*color), qGreen(*color), qBlue(*color),
-                                                      std::clamp(tokens[2].toInt(), 0, 255))
-                                              : *color);
+    const bool isNamed = tokens.size() < 4;
+    std::optional<QRgb> color = isNamed ? namedColor(tokens[1]) : colorOf(tokens, 1);
+    const qsizetype last = isNamed ? 2 : 4;
+    if (const auto alpha = tokens.size() > last ? channelOf(tokens[last]) : std::nullopt; color && alpha)
+        color = (*color & 0xffffff) | QRgb(*alpha) << 24;
+    add(height, color);
+}
+
+/// What a line doesn't say as it should is left out.
+void CColorRelief::add(std::optional<double> height, std::optional<QRgb> color)
+{
+    if (height && color)
+        AddElement(*height, *color);
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cmath>
 #include <map>
 #include <optional>
 #include <vector>
@@ -24,7 +25,12 @@ public:
 
     /// By height, ascending. Of two colours for one height the first one stays.
     const std::map<double, QRgb>& GetColorSets() const { return stops; }
-    void AddElement(double height, QRgb color) { stops.emplace(height, color); }
+    /// What is no number has no colour.
+    void AddElement(double height, QRgb color)
+    {
+        if (std::isfinite(height))
+            stops.emplace(height, color);
+    }
     void Clear() { stops.clear(); }
 
     /// Replaces the colours by those of a text file. False when it can't be opened, and all stays; also when
@@ -35,6 +41,7 @@ public:
 
 private:
     void addLine(const QStringList& tokens);
+    void add(std::optional<double> height, std::optional<QRgb> color);
 
     double low;
     double high;

@@ -11,9 +11,9 @@ void CGeoColorRelifThemeLayer::SetColorFeild(const QString& newField)
 
 SYMBOL_STYLE CGeoColorRelifThemeLayer::GetSS(double value) const
 {
-    if (breaks.empty() || value >= breaks.rbegin()->first)
-        return layerStyle;
     const auto upper = breaks.upper_bound(value);
+    if (upper == breaks.end()) // also for what is no number
+        return layerStyle;
     if (upper == breaks.begin())
         return upper->second;
     const auto lower = std::prev(upper);

@@ -26,10 +26,8 @@ struct Relief
     double azimuth;
     double steepness; ///< what slopes are multiplied by
     double noShade;
-    float noHeight;
-    std::vector<QRgb> colors; ///< of whole heights
-
-    static constexpr int highest = 10000;
+    float noHeight; ///< what gaps count as, if it is a height
+    CColorRelief table;
 
     bool isHidden(float height) const
     {
@@ -38,8 +36,7 @@ struct Relief
 
     GridPart<float> shade(const GridPart<float>& heights, const GeoTransform& transform) const
     {
-        GridPart<float> shades{heights.origin, heights.step, heights.width, heights.height, {}, {}};
-        shades.samples.reserve(heights.samples.size());
+        GridPart<float> shades = heights;
         // Steps along rows and columns, in units of the map: a grid may be turned.
         const auto& g = transform.values;
         const double area = (g[1] * g[5] - g[2] * g[4]) * heights.step;
@@ -51,11 +48,12 @@ struct Relief
                        ? none
                        : heights.samples[size_t(y) * size_t(heights.width) + size_t(x)];
         };
-        for (int y = 0; y < heights.height; ++y) {
-            for (int x = 0; x < heights.width; ++x) {
+        forEachInParallel(heights.height, [&](int y) {
+            float* shade = &shades.samples[size_t(y) * size_t(heights.width)];
+            for (int x = 0; x < heights.width; ++x, ++shade) {
                 const float height = at(x, y);
                 if (!shaded) {
-                    shades.samples.push_back(std::isnan(height) || isHidden(height) ? none : 255);
+                    *shade = std::isnan(height) || isHidden(height) ? none : 255;
                     continue;
                 }
                 const float z[] = {at(x - 1, y - 1), at(x, y - 1),     at(x + 1, y - 1), at(x - 1, y),
@@ -65,18 +63,28 @@ struct Relief
                 const double east = -(right * g[5] - down * g[4]) / area,
                              north = (down * g[1] - right * g[2]) / area;
                 if (std::isnan(east + north + double(height)) || isHidden(height)) {
-                    shades.samples.push_back(float(without));
+                    *shade = float(without);
                     continue;
                 }
                 const double slope = steepness * steepness * (east * east + north * north);
                 const double light = (highSun - lowSun * (north * sunY - east * sunX)) / std::sqrt(1 + slope);
-                shades.samples.push_back(float(light <= 0 ? 1 : 1 + 254 * light));
+                *shade = float(light <= 0 ? 1 : 1 + 254 * light);
             }
-        }
+        });
         return shades;
     }
 
-    QRgb colorOf(double shade, double height) const
+    /// Of whole heights, from the lowest to the highest that grids have.
+    static constexpr int lowest = -10000, highest = 32767;
+    std::vector<QRgb> colorsByHeight() const
+    {
+        std::vector<QRgb> colors;
+        for (int height = lowest; colored && height <= highest; ++height)
+            colors.push_back(table.GetRGBA(height).value_or(0xff000000));
+        return colors;
+    }
+
+    QRgb colorOf(double shade, double height, const std::vector<QRgb>& colors) const
     {
         const int light = std::clamp(int(std::round(shade)), 0, 255);
         if (light == 0)
@@ -85,38 +93,32 @@ struct Relief
             return qRgb(light, light, light);
         if (std::isnan(height))
             return 0;
-        const int whole = std::clamp(int(height), -highest, highest);
-        const QRgb color = colors[size_t(whole + highest)];
+        const QRgb color = colors[size_t(int(height) - lowest)];
         const auto dimmed = [light](int channel) { return channel * light / 255; };
         const QRgb lit = qRgba(dimmed(qRed(color)), dimmed(qGreen(color)), dimmed(qBlue(color)),
                                translucent ? qAlpha(color) : 255);
         return qPremultiply(lit);
     }
 
-    QImage draw(CRasterDataProvider& grid, const GridView& view, QString& error) const
+    QImage draw(CRasterDataProvider& grid, const GridView& view, const std::atomic<bool>& unwanted,
+                QString& error) const
     {
         const int step = view.GetStep(), around = 2 * step;
         GridPart<float> heights =
-            grid.ReadHeights(view.GetGrid().adjusted(-around, -around, around, around), step);
+            grid.ReadHeights(view.GetGrid().adjusted(-around, -around, around, around), step, unwanted);
         error = heights.error;
-        if (!std::isnan(noHeight)) {
+        if (grid.IsValidValue(noHeight)) {
             for (float& height : heights.samples)
                 height = std::isnan(height) ? noHeight : height;
         }
-        const QRect& window = view.GetWindow();
-        QImage picture(window.size(), QImage::Format_ARGB32_Premultiplied);
-        picture.fill(0);
         if (heights.samples.empty())
-            return picture;
+            return {};
         const GridPart<float> shades = shade(heights, grid.GetGeoTransform());
-        for (int y = window.top(); y <= window.bottom(); ++y) {
-            QRgb* row = reinterpret_cast<QRgb*>(picture.scanLine(y - window.top())) - window.left();
-            view.ForEachInRow(y, [&](int x, const QPointF& place) {
-                if (const double shade = SampleAt(shades, place); !std::isnan(shade))
-                    row[x] = colorOf(shade, colored ? SampleAt(heights, place) : 0);
-            });
-        }
-        return picture;
+        const std::vector<QRgb> colors = colorsByHeight();
+        return view.Paint([&](const QPointF& place) {
+            const double shade = SampleAt(shades, place);
+            return std::isnan(shade) ? 0 : colorOf(shade, colored ? SampleAt(heights, place) : 0, colors);
+        });
     }
 };
 
@@ -132,15 +134,9 @@ CGeoDemLayer::CGeoDemLayer(CGeoMap& map, const QString& name) : CGridLayer(map, 
 
 CGridLayer::Maker CGeoDemLayer::maker() const
 {
-    Relief relief{enableColorRelief, enableHillShade, enableAlpha, enableWaterTran,
-                  enableLandTran,    waterElevation,  alt,         az,
-                  zf / (8 * scale),  dstNodataValue,  none,        {}};
-    constexpr double lowest = -9999, highest = 32767;
-    if (srcNodataValue > lowest && srcNodataValue < highest)
-        relief.noHeight = float(srcNodataValue);
-    for (int height = -Relief::highest; enableColorRelief && height <= Relief::highest; ++height)
-        relief.colors.push_back(colors.GetRGBA(height).value_or(0xff000000));
-    return [relief = std::move(relief)](CRasterDataProvider& grid, const GridView& view, QString& error) {
-        return relief.draw(grid, view, error);
-    };
+    return [relief = Relief{enableColorRelief, enableHillShade, enableAlpha, enableWaterTran, enableLandTran,
+                            waterElevation, alt, az, zf / (8 * scale), dstNodataValue, float(srcNodataValue),
+                            colors}](CRasterDataProvider& grid, const GridView& view,
+                                     const std::atomic<bool>& unwanted,
+                                     QString& error) { return relief.draw(grid, view, unwanted, error); };
 }

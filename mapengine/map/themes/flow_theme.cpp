@@ -4,6 +4,7 @@
 
 #include <QTransform>
 
+#include "mapengine/map/core/clip.h"
 #include "mapengine/map/core/feature_pass.h"
 #include "mapengine/map/core/geo_collection.h"
 #include "mapengine/map/core/geo_map.h"
@@ -51,11 +52,11 @@ public:
                       layer.GetDataProvider()->QueryDataByBound(box, QStringList{layer.GetColorFeild()})),
           layer(layer),
           render(map.GetLabelRender()),
-          width(zoom * (layer.arrowWid > 0 ? layer.arrowWid : 10)),
-          // Steps far below a pixel would never end.
-          interval(std::max(zoom * (layer.interval > 0 ? layer.interval : 256), 1.0))
+          width(zoom * (layer.arrowWid > 0 ? layer.arrowWid : CGeoFlowLayer::usualWid)),
+          interval(std::clamp(zoom * (layer.interval > 0 ? layer.interval : CGeoFlowLayer::usualInterval),
+                              1.0, 1e9))
     {
-        const double height = zoom * (layer.arrowHeight > 0 ? layer.arrowHeight : 4);
+        const double height = zoom * (layer.arrowHeight > 0 ? layer.arrowHeight : CGeoFlowLayer::usualHeight);
         oneWay = arrow(width, height, false);
         bothWays = arrow(width, height, true);
     }
@@ -94,27 +95,25 @@ private:
         double length = 0;
         for (qsizetype i = 1; i < way.size(); ++i)
             length += QLineF(way[i - 1], way[i]).length();
-        double next = interval; // from here to the next arrow
+        double first = interval;
         if (length < interval) {
             if (length < width)
                 return;
-            next = length / 2;
+            first = length / 2;
         }
         const QPolygonF& shape = direction == Direction::Both ? bothWays : oneWay;
-        double walked = 0; // since the last arrow
+        const QRectF screen = QRectF(map.GetClientBound()).adjusted(-width, -width, width, width);
+        double end = 0; // of a segment, from where the line begins
         for (qsizetype i = 1; i < way.size(); ++i) {
             const QLineF segment(way[i - 1], way[i]);
-            const double part = segment.length();
-            const double before = walked;
-            walked += part;
-            if (next >= walked)
+            const double part = segment.length(), start = std::exchange(end, end + part);
+            const auto seen = ClipSegmentToBox(segment.p1(), segment.p2(), screen);
+            if (!seen)
                 continue;
-            double at = next - before;
+            const double passed = std::max(std::ceil((start + seen->first * part - first) / interval), 0.0);
             const double angle = std::atan2(segment.dy(), segment.dx());
-            for (; at < part; at += interval)
-                drawArrow(shape, segment.pointAt(at / part), angle);
-            walked = part - (at - interval);
-            next = interval;
+            for (double at = first + passed * interval; at < start + seen->second * part; at += interval)
+                drawArrow(shape, segment.pointAt((at - start) / part), angle);
         }
     }
 
@@ -148,5 +147,5 @@ std::unique_ptr<ILayerPass> CGeoFlowLayer::Draw(const RectB& view)
     if (!provider)
         return nullptr;
     const double zoom = CRenderManager::m_RenderContex.Zoom();
-    return std::make_unique<FlowPass>(*this, Widened(*this, view, zoom * std::max(arrowWid, 10.0f)), zoom);
+    return std::make_unique<FlowPass>(*this, Widened(*this, view, zoom * std::max(usualWid, arrowWid)), zoom);
 }

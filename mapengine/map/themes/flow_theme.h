@@ -22,9 +22,10 @@ public:
     void SetColorFeild(const QString& newField) override;
 
     // In pixels at 96 DPI. What is not above 0 counts as the default.
-    float arrowWid = 10;                        ///< along the line
-    float arrowHeight = 3;                      ///< half the thickness, across the line
-    float interval = 256;                       ///< from arrow to arrow
+    static constexpr float usualWid = 10, usualHeight = 3, usualInterval = 256;
+    float arrowWid = usualWid;                  ///< along the line
+    float arrowHeight = usualHeight;            ///< half the thickness, across the line
+    float interval = usualInterval;             ///< from arrow to arrow
     Direction allOtherDir = Direction::Forward; ///< of values that have no direction of their own
 
     /// By value, ascending.

@@ -30,18 +30,7 @@ private:
     const CGeoLayer& layer;
 };
 
-QString definitionOf(const CProjection* system)
-{
-    return system ? system->GetDefinition() : QString();
-}
-
 } // namespace
-
-CGridLayer::~CGridLayer()
-{
-    if (provider)
-        provider->Abandon();
-}
 
 bool CGridLayer::Open(const QString& source, const QString& dataset)
 {
@@ -72,8 +61,6 @@ bool CGridLayer::Open(const QString& source, const QString& dataset)
 void CGridLayer::setProvider(std::shared_ptr<CRasterDataProvider> opened)
 {
     GetGeoMap().RestartDrawing();
-    if (provider)
-        provider->Abandon();
     provider = std::move(opened);
     system = provider ? CProjection::CreateProjection(provider->GetSpatialRef()) : nullptr;
     MakeBound();
@@ -97,13 +84,12 @@ std::unique_ptr<ILayerPass> CGridLayer::Draw(const RectB& /*view*/)
     const CGeoMap& map = GetGeoMap();
     return std::make_unique<GridPass>(
         *this, [grid = provider, transform = provider->GetGeoTransform(), place = map.GetPlace(),
-                window = map.GetClientBound().size(), mapSystem = definitionOf(map.GetSpatialRef()),
-                gridSystem = definitionOf(system.get()), make = maker()](const std::atomic<bool>& unwanted) {
+                window = map.GetClientBound().size(), mapSystem = DefinitionOf(map.GetSpatialRef()),
+                gridSystem = DefinitionOf(system.get()), make = maker()](const std::atomic<bool>& unwanted) {
             Drawn drawn;
             const GridView view(place, window, transform, grid->GetSize(), mapSystem, gridSystem);
             if (!unwanted && !view.GetWindow().isEmpty() && !view.GetGrid().isEmpty())
-                drawn.picture = make(*grid, view, drawn.error);
-            drawn.picture.setOffset(view.GetWindow().topLeft());
+                drawn.picture = make(*grid, view, unwanted, drawn.error);
             return drawn;
         });
 }

@@ -9,7 +9,6 @@ class MAP_EXPORT CGridLayer : public CGeoLayer
 {
 public:
     using CGeoLayer::CGeoLayer;
-    ~CGridLayer() override;
 
     bool Open(const QString& source, const QString& dataset) override;
     const CProjection* GetSpatialRef() const override;
@@ -22,8 +21,8 @@ public:
 
 protected:
     /// Makes the colours of a part of the window from a grid, on another thread.
-    using Maker =
-        std::function<QImage(CRasterDataProvider& grid, const class GridView& view, QString& error)>;
+    using Maker = std::function<QImage(CRasterDataProvider& grid, const class GridView& view,
+                                       const std::atomic<bool>& unwanted, QString& error)>;
     virtual Maker maker() const = 0;
 
 private:

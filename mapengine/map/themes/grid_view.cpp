@@ -8,15 +8,25 @@ GridView::GridView(const MapPlace& place, const QSize& whole, const GeoTransform
 {
     std::unique_ptr<CCoordConvert> convert;
     bool failed = false;
-    if (!mapSystem.isEmpty() && !gridSystem.isEmpty())
-        convert = CCoordConvert::Create(*CProjection::CreateProjection(mapSystem),
-                                        *CProjection::CreateProjection(gridSystem), &failed);
+    RectB world; // outside of which the map shows nothing
+    if (!mapSystem.isEmpty() && !gridSystem.isEmpty()) {
+        const auto shown = CProjection::CreateProjection(mapSystem);
+        convert = CCoordConvert::Create(*shown, *CProjection::CreateProjection(gridSystem), &failed);
+        world = shown->GetBound();
+    }
     constexpr double none = std::numeric_limits<double>::quiet_NaN();
+    const auto toGrid = [&](PointD point) {
+        const bool known = !failed && (!convert || convert->Convert(point));
+        return known ? grid.DsToPixel(point) : QPointF(none, none);
+    };
     for (int y = 0; y < whole.height() + 2 * mesh; y += mesh) {
         for (int x = 0; x < columns * mesh; x += mesh) {
-            PointD point = place.ToMap(QPointF(x, y));
-            const bool known = !failed && (!convert || convert->Convert(point));
-            nodes.push_back(known ? grid.DsToPixel(point) : QPointF(none, none));
+            const PointD point = place.ToMap(QPointF(x, y));
+            const double end = std::clamp(point.x, world.minX, world.maxX);
+            // Beyond its end the world would begin anew. There the grid goes on as it comes to that end.
+            nodes.push_back(!convert || end == point.x
+                                ? toGrid(point)
+                                : 2 * toGrid({end, point.y}) - toGrid({2 * end - point.x, point.y}));
         }
     }
     measure(whole);
@@ -49,8 +59,11 @@ void GridView::measure(const QSize& whole)
     }
     window &= QRect({0, 0}, whole);
     shown = places.toAlignedRect() & all.toRect();
+    // Near a pole pixels may stand for next to nothing of a grid that is shown as a whole.
+    const double pixels = double(window.width()) * window.height();
+    const double least = std::sqrt(double(shown.width()) * shown.height() / (4 * std::max(pixels, 1.0)));
     constexpr double most = 1e6;
-    step = std::max(int(std::min(smallest / mesh, most)), 1);
+    step = std::max(int(std::min(std::max(smallest / mesh, least), most)), 1);
 }
 
 double SampleAt(const GridPart<float>& part, const QPointF& place)

@@ -6,6 +6,7 @@
 
 #include "mapengine/map/core/map_view.h"
 #include "mapengine/map/core/raster_provider.h"
+#include "support/base/parallel.h"
 
 /// Tells for each pixel of a window which place of a grid lies there, whatever coordinate systems both have.
 class GridView
@@ -21,9 +22,33 @@ public:
     /// Pixels of the grid for one of the window: how far apart samples may be.
     int GetStep() const { return step; }
 
-    /// Calls paint(x, place) for the pixels of a row whose place, in pixels of the grid, lies in it.
+    /// A picture of that part of the window. For each pixel that has a place in the grid colorAt(place) says
+    /// its premultiplied colour, on several threads at once.
+    template <typename ColorAt>
+    QImage Paint(ColorAt colorAt) const
+    {
+        QImage picture(window.size(), QImage::Format_ARGB32_Premultiplied);
+        picture.fill(0);
+        QRgb* const pixels = reinterpret_cast<QRgb*>(picture.bits());
+        forEachInParallel(window.height(), [&](int row) {
+            QRgb* const line = pixels + qsizetype(row) * window.width();
+            forEachInRow(window.top() + row,
+                         [&](int x, const QPointF& place) { line[x - window.left()] = colorAt(place); });
+        });
+        picture.setOffset(window.topLeft());
+        return picture;
+    }
+
+private:
+    /// Places are computed for every eighth pixel; between them the map is as good as flat.
+    static constexpr int mesh = 8;
+
+    const QPointF& node(int x, int y) const { return nodes[size_t(y) * size_t(columns) + size_t(x)]; }
+    void measure(const QSize& whole);
+
+    /// Calls paint(x, place) for the pixels whose place, in pixels of the grid, lies in it.
     template <typename Paint>
-    void ForEachInRow(int y, Paint paint) const
+    void forEachInRow(int y, Paint paint) const
     {
         const int cellY = y / mesh;
         const double down = (y + 0.5 - cellY * mesh) / mesh;
@@ -39,13 +64,6 @@ public:
             }
         }
     }
-
-private:
-    /// Places are computed for every eighth pixel; between them the map is as good as flat.
-    static constexpr int mesh = 8;
-
-    const QPointF& node(int x, int y) const { return nodes[size_t(y) * size_t(columns) + size_t(x)]; }
-    void measure(const QSize& whole);
 
     QSize size; ///< of the grid
     int columns;

@@ -2,6 +2,7 @@
 
 #include <cmath>
 #include <map>
+#include <unordered_map>
 
 namespace {
 
@@ -67,18 +68,33 @@ std::vector<PointCluster> ClusterPoints(const std::vector<WeightedPoint>& points
                                         const QRectF& area, double distance,
                                         const std::atomic<bool>& unwanted)
 {
-    Cells cells;
     // Neighbours outside decide how those inside are put together.
     const double margin = 10 * distance;
     const QRectF wide = area.adjusted(-margin, -margin, margin, margin);
-    for (const WeightedPoint& point : points) {
-        const QPointF pixel(scale.x() * point.place.x, -scale.y() * point.place.y);
-        if (!wide.contains(pixel))
-            continue;
-        const Cluster alone{{pixel, point.weight}};
-        const auto [cell, isNew] = cells.try_emplace(cellOf(alone, distance), alone);
-        if (!isNew)
-            cell->second.add(alone);
+    const auto isBefore = [&scale](double pixel) {
+        return [&scale, pixel](const WeightedPoint& point) { return scale.x() * point.place.x < pixel; };
+    };
+    auto point = std::ranges::partition_point(points, isBefore(wide.left()));
+    const auto last = std::ranges::partition_point(points, isBefore(wide.right()));
+
+    Cells cells;
+    const auto cellAt = [distance](double pixel) { return qint64(std::floor(pixel / distance)); };
+    std::unordered_map<qint64, Cluster> column; // the cells of one, by row
+    while (point != last && !unwanted) {
+        const qint64 at = cellAt(scale.x() * point->place.x);
+        for (; point != last && cellAt(scale.x() * point->place.x) == at; ++point) {
+            const QPointF pixel(scale.x() * point->place.x, -scale.y() * point->place.y);
+            if (pixel.y() < wide.top() || pixel.y() > wide.bottom())
+                continue;
+            Cluster& cluster = column[cellAt(pixel.y())];
+            cluster.center += point->weight * pixel;
+            cluster.weight += point->weight;
+        }
+        for (auto& [row, cluster] : column) {
+            cluster.center /= cluster.weight;
+            cells[{row, at}] = cluster;
+        }
+        column.clear();
     }
     constexpr int passes = 3;
     for (int i = 0; i < passes && !unwanted && merge(cells, distance); ++i) {

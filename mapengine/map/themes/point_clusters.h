@@ -15,8 +15,8 @@ struct PointCluster
     double weight = 0;
 };
 
-/// Puts points together until all are at least a distance apart, or nearly so. Scale is pixels for a map
-/// unit; clusters that don't lie in the area may be missing.
+/// Puts points, which come by x, together until all are at least a distance apart, or nearly so. Scale is
+/// pixels for a map unit; clusters that don't lie in the area may be missing.
 MAP_EXPORT std::vector<PointCluster> ClusterPoints(const std::vector<WeightedPoint>& points,
                                                    const QPointF& scale, const QRectF& area, double distance,
                                                    const std::atomic<bool>& unwanted);

@@ -44,16 +44,12 @@ struct Reading
                 result.points.push_back(
                     {place, column < 0 ? 1 : std::min(weightOf(rows.GetFeildDouble(column)), 1e15)});
         }
+        std::ranges::sort(result.points, {}, [](const WeightedPoint& point) { return point.place.x; });
         if (result.error.isEmpty())
             result.error = rows.GetError();
         return result;
     }
 };
-
-QString definitionOf(const CProjection* system)
-{
-    return system ? system->GetDefinition() : QString();
-}
 
 } // namespace
 
@@ -76,14 +72,14 @@ void CGeoPointThemeLayer::load()
     loading.cancel();
     points.reset();
     wanted = std::make_shared<bool>();
-    const CopySource source = provider ? provider->copySource() : CopySource();
+    const CopySource source = provider ? provider->copySource(QStringList{GetColorFeild()}) : CopySource();
     if (!source)
         return;
     const Reading reading{source,
                           GetColorFeild(),
                           weightOf(),
-                          definitionOf(GetSpatialRef()),
-                          definitionOf(GetGeoMap().GetSpatialRef()),
+                          DefinitionOf(GetSpatialRef()),
+                          DefinitionOf(GetGeoMap().GetSpatialRef()),
                           wanted};
     loading.start([reading] { return reading.run(); },
                   [this](Reading::Result&& read) {

@@ -27,7 +27,7 @@ protected:
     using WeightOf = double (*)(double value);
     virtual WeightOf weightOf() const = 0;
 
-    Points points; ///< null until they are read
+    Points points; ///< by x, ascending; null until they are read
 
 private:
     void load();

@@ -34,19 +34,13 @@ QRgb colorAt(const GridPart<QRgb>& part, const QPointF& place)
 
 CGridLayer::Maker CRasterLayer::maker() const
 {
-    return [](CRasterDataProvider& grid, const GridView& view, QString& error) {
-        const QRect& window = view.GetWindow();
-        const GridPart<QRgb> part = grid.ReadColors(view.GetGrid(), view.GetStep());
+    return [](CRasterDataProvider& grid, const GridView& view, const std::atomic<bool>& unwanted,
+              QString& error) {
+        const GridPart<QRgb> part = grid.ReadColors(view.GetGrid(), view.GetStep(), unwanted);
         error = part.error;
-        QImage picture(window.size(), QImage::Format_ARGB32_Premultiplied);
-        picture.fill(0);
-        if (part.samples.empty())
-            return picture;
-        for (int y = window.top(); y <= window.bottom(); ++y) {
-            QRgb* row = reinterpret_cast<QRgb*>(picture.scanLine(y - window.top())) - window.left();
-            view.ForEachInRow(y, [&](int x, const QPointF& place) { row[x] = colorAt(part, place); });
-        }
-        return picture;
+        return part.samples.empty()
+                   ? QImage()
+                   : view.Paint([&part](const QPointF& place) { return colorAt(part, place); });
     };
 }
 

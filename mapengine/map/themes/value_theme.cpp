@@ -49,7 +49,7 @@ void CGeoIndValueLayer::AddAllValue(uint32_t colorBand, StoreAnswer done)
             done(error);
     };
     const auto band = CRenderManager::GetRenderManager().GetColorBand(colorBand, 0);
-    const CopySource source = provider ? provider->copySource() : CopySource();
+    const CopySource source = provider ? provider->copySource(QStringList{GetColorFeild()}) : CopySource();
     if (!source || !band || GetFeildIndex(provider->GetFeildList(), GetColorFeild()) < 0)
         return tell(u"no such attribute or colours"_s);
     struct Found

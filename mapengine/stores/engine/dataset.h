@@ -6,8 +6,9 @@
 struct StoreError
 {
     QString text;
-    bool lost = false;      ///< the connection is gone
-    bool later = false;     ///< it was cancelled, or the store was busy: once more, and it may be done
+    bool lost = false;    ///< the connection is gone
+    bool later = false;   ///< the store was busy: once more, and it may be done
+    bool stopped = false; ///< it was cancelled; perhaps another one was meant
 };
 
 /// What a dataset is.
@@ -30,12 +31,6 @@ struct DatasetQuery
     QString sql;        ///< instead of all that
     QString newColumns; ///< the statement inserts a row: columns of it to be told, such as its id
     bool withShapes = true;
-};
-
-struct NewFeature
-{
-    std::unique_ptr<CFeature> feature;
-    std::vector<FieldAttrib> values;
 };
 
 struct FoundRow
@@ -79,13 +74,14 @@ public:
 
     /// Returns its id, which is a new one for -1.
     virtual int Insert(const CFeature& feature, const std::vector<FieldAttrib>& values) = 0;
-    /// All of them, under new ids; throws when one is refused. All have values for the same attributes. False
-    /// where they must be inserted one by one.
-    virtual bool InsertMany(const std::vector<NewFeature>& /*features*/) { return false; }
+    /// All of them, which are new or have all been here before; throws when one is refused. All have values
+    /// for the same attributes. False where they must be inserted one by one.
+    virtual bool InsertMany(const std::vector<StoredFeature>& /*features*/) { return false; }
     virtual void InsertRecord(const std::vector<FieldAttrib>& values) = 0;
     virtual void Update(const CFeature& feature) = 0;
     virtual void UpdateAttribute(int id, const std::vector<FieldAttrib>& values) = 0;
-    virtual void Remove(int id) = 0;
+    /// All of them; throws when one is refused or isn't there.
+    virtual void Remove(const std::vector<int>& ids) = 0;
     virtual void RemoveAll() = 0;
     virtual void Execute(const QString& sql) = 0;
 

@@ -136,6 +136,8 @@ StoreCursor::StoreCursor(std::shared_ptr<StoreThread> ownThread, std::shared_ptr
 {
     task = thread->Post([dataset, results = results, request](StoreThread::Task& task) {
         results->task = &task;
+        constexpr int mostStops = 3; // else the server itself stops it, each time
+        int stops = 0;
         while (true) {
             try {
                 find(*dataset, request, results);
@@ -143,14 +145,15 @@ StoreCursor::StoreCursor(std::shared_ptr<StoreThread> ownThread, std::shared_ptr
             } catch (const StoreError& error) {
                 if (task.IsDropped())
                     return !error.lost;
-                if (!(error.lost || error.later) || !results->IsEmpty()) {
+                const bool mayCome = error.lost || error.later || (error.stopped && ++stops < mostStops);
+                if (!mayCome || !results->IsEmpty()) {
                     results->End(error.text);
                     return !error.lost;
                 }
                 // The data is still wanted: it comes when the store is back.
                 while (error.lost && !task.IsDropped() && !dataset->Reconnect())
                     task.Sleep(500ms);
-                if (error.later)
+                if (!error.lost)
                     task.Sleep(50ms);
                 if (task.IsDropped())
                     return !error.lost;

@@ -1,6 +1,7 @@
 #include "mapengine/stores/engine/store_provider.h"
 
 #include <future>
+#include <span>
 
 #include "mapengine/map/core/log_center.h"
 #include "mapengine/stores/engine/store_cursor.h"
@@ -59,7 +60,7 @@ private:
         bool atOnce = false;
         if (!open || (step([&] { atOnce = dataset->InsertMany(some); }).isEmpty() && atOnce))
             return;
-        for (const NewFeature& each : some) {
+        for (const StoredFeature& each : some) {
             if (const QString why = step([&] { dataset->Insert(*each.feature, each.values); });
                 !why.isEmpty())
                 Refuse(why);
@@ -83,7 +84,7 @@ private:
     }
 
     std::shared_ptr<IDataset> dataset;
-    std::vector<NewFeature> features;
+    std::vector<StoredFeature> features;
     bool open = false;
     QString lost; ///< why nothing more can be written
 };
@@ -125,7 +126,8 @@ QString StoreProvider::notEditing()
 
 bool StoreProvider::run(StoreThread::Work work)
 {
-    if (thread->Run(std::move(work)))
+    answered = thread->Run(std::move(work));
+    if (answered)
         return true;
     // Nobody waits for it again before it has answered: so it is asked something.
     later([](IDataset&) {}, {});
@@ -373,11 +375,58 @@ bool StoreProvider::UpdateAttribute(int id, const std::vector<FieldAttrib>& valu
     return edit([id, values](IDataset& data) { data.UpdateAttribute(id, values); });
 }
 
-bool StoreProvider::RemoveFeature(int id)
+std::vector<int> StoreProvider::RemoveFeatures(const std::vector<int>& ids)
 {
-    if (!edit([id](IDataset& data) { data.Remove(id); }))
-        return false;
-    --info.count;
+    if (!IsEditing()) {
+        fail(notEditing());
+        return {};
+    }
+    std::vector<int> removed;
+    constexpr size_t most = 500;
+    size_t atOnce = most; // fewer where some are refused
+    for (size_t next = 0; next < ids.size();) {
+        const auto first = ids.begin() + qsizetype(next);
+        const std::vector<int> some(first, first + qsizetype(std::min(atOnce, ids.size() - next)));
+        if (step([some](IDataset& data) { data.Remove(some); })) {
+            removed.insert(removed.end(), some.begin(), some.end());
+            next += some.size();
+            atOnce = std::min(2 * atOnce, most);
+        } else if (!answered) {
+            break;
+        } else if (some.size() > 1) {
+            atOnce = std::max(some.size() / 8, size_t(1));
+        } else {
+            ++next;
+        }
+    }
+    info.count -= int(removed.size());
+    return removed;
+}
+
+bool StoreProvider::RestoreFeatures(const std::vector<StoredFeature>& features)
+{
+    constexpr size_t most = 200;
+    std::vector<int> restored;
+    while (restored.size() < features.size()) {
+        const auto part = std::span(features)
+                              .subspan(restored.size())
+                              .first(std::min(most, features.size() - restored.size()));
+        const bool done = edit([some = std::vector(part.begin(), part.end())](IDataset& data) {
+            if (data.InsertMany(some))
+                return;
+            for (const StoredFeature& each : some)
+                data.Insert(*each.feature, each.values);
+        });
+        if (!done) {
+            RemoveFeatures(restored);
+            return false;
+        }
+        for (const StoredFeature& each : part) {
+            restored.push_back(each.feature->GetGraphID());
+            info.bound.UionBox(each.feature->GetEnvelope());
+        }
+        info.count += int(part.size());
+    }
     return true;
 }
 
@@ -438,13 +487,15 @@ void StoreProvider::BuildFullTextIndex(const QString& field, StoreAnswer done)
           std::move(done));
 }
 
-CopySource StoreProvider::copySource()
+CopySource StoreProvider::copySource(const std::optional<QStringList>& fields)
 {
-    return [dataset = dataset](QString& failure) {
+    StoreCursor::Request request;
+    request.query.fields = fields;
+    return [dataset = dataset, request](QString& failure) {
         try {
             const auto own = dataset->OpenAgain();
             auto ownThread = std::make_shared<StoreThread>([own] { own->Cancel(); });
-            return CGeoDataSets(std::make_unique<StoreCursor>(ownThread, own, StoreCursor::Request{}, true));
+            return CGeoDataSets(std::make_unique<StoreCursor>(ownThread, own, request, true));
         } catch (const StoreError& error) {
             failure = error.text;
             return CGeoDataSets();

@@ -37,9 +37,11 @@ public:
     bool InsertElement(CFeature& feature, const std::vector<FieldAttrib>& values) override;
     bool UpdateFeature(const CFeature& feature) override;
     bool UpdateAttribute(int id, const std::vector<FieldAttrib>& values) override;
-    bool RemoveFeature(int id) override;
+    bool RemoveFeature(int id) override { return !RemoveFeatures({id}).empty(); }
+    std::vector<int> RemoveFeatures(const std::vector<int>& ids) override;
+    bool RestoreFeatures(const std::vector<StoredFeature>& features) override;
     bool RemoveAll() override;
-    CopySource copySource() override;
+    CopySource copySource(const std::optional<QStringList>& fields = {}) override;
     bool InsertRecord(const std::vector<FieldAttrib>& values) override;
     CGeoDataSets InsertRecordWithId(const QString& columns, const QString& sql) override;
     bool ExecSql(const QString& sql) override;
@@ -75,6 +77,7 @@ private:
     DatasetInfo info;
     std::unique_ptr<CProjection> projection;
     QString error;
-    int changes = 0; ///< what was read before the last one is out of date
+    bool answered = true; ///< when somebody waited the last time
+    int changes = 0;      ///< what was read before the last one is out of date
     std::shared_ptr<StoreProvider*> self;
 };

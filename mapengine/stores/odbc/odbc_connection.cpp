@@ -22,7 +22,7 @@ static constexpr SQLULEN loginTime = 5;
     SQLGetDiagRecW(kind, handle, 1, state, &number, message, 1024, &length);
     const QString code = QString::fromUtf16(reinterpret_cast<char16_t*>(state));
     throw StoreError{QString::fromUtf16(reinterpret_cast<char16_t*>(message)).trimmed(),
-                     code.startsWith(u"08") || code == "HYT01"_L1, code == "HY008"_L1};
+                     code.startsWith(u"08") || code == "HYT01"_L1, false, code == "HY008"_L1};
 }
 
 static void check(SQLRETURN result, SQLSMALLINT kind, void* handle)
@@ -58,7 +58,7 @@ public:
             while (!columns.empty() && fetch()) {
                 const std::lock_guard lock(connection.mutex);
                 if (connection.cancelled)
-                    throw StoreError{u"cancelled"_s, false, true};
+                    throw StoreError{.text = u"cancelled"_s, .stopped = true};
             }
         } catch (const StoreError&) {
             SQLFreeHandle(SQL_HANDLE_STMT, statement);

@@ -1,11 +1,13 @@
 #include "mapengine/stores/ogr/gdal_raster.h"
 
+#include <bit>
 #include <cmath>
 #include <mutex>
 
 #include <gdal_priv.h>
 
 #include "mapengine/stores/ogr/gdal.h"
+#include "support/base/parallel.h"
 
 using namespace Qt::StringLiterals;
 
@@ -53,33 +55,25 @@ struct HeightSum
     float mean() const { return count == 0 ? nothing : float(sum / count); }
 };
 
-/// A part of samples that are at hand, in larger steps.
-template <typename Sum>
-GridPart<typename Sum::Sample> reduce(const GridPart<typename Sum::Sample>& whole, const QRect& part,
-                                      int factor)
+/// Gives the means of squares of a picture, of which at(index) tells the samples. Squares are counted in
+/// columns and rows; those at its end may be incomplete.
+template <typename Sum, typename At>
+void sumUp(const QSize& picture, int side, const QRect& squares, At at, typename Sum::Sample* means,
+           int meansInRow)
 {
-    const int step = whole.step * factor;
-    GridPart<typename Sum::Sample> reduced;
-    const int left = (part.left() - whole.origin.x()) / step, top = (part.top() - whole.origin.y()) / step;
-    const int right = (part.right() - whole.origin.x()) / step,
-              bottom = (part.bottom() - whole.origin.y()) / step;
-    reduced.origin = whole.origin + QPoint(left, top) * step;
-    reduced.step = step;
-    reduced.width = right - left + 1;
-    reduced.height = bottom - top + 1;
-    reduced.error = whole.error;
-    reduced.samples.reserve(size_t(reduced.width) * size_t(reduced.height));
-    for (int y = top; y <= bottom; ++y) {
-        for (int x = left; x <= right; ++x) {
+    forEachInParallel(squares.height(), [&](int line) {
+        typename Sum::Sample* mean = means + size_t(line) * size_t(meansInRow);
+        const int top = (squares.y() + line) * side, bottom = std::min(top + side, picture.height());
+        for (int x = squares.left(); x <= squares.right(); ++x) {
+            const int left = x * side, right = std::min(left + side, picture.width());
             Sum sum;
-            for (int row = y * factor; row < std::min((y + 1) * factor, whole.height); ++row) {
-                for (int column = x * factor; column < std::min((x + 1) * factor, whole.width); ++column)
-                    sum.add(whole.samples[size_t(row) * size_t(whole.width) + size_t(column)]);
+            for (int row = top; row < bottom; ++row) {
+                for (int column = left; column < right; ++column)
+                    sum.add(at(size_t(row) * size_t(picture.width()) + size_t(column)));
             }
-            reduced.samples.push_back(sum.mean());
+            *mean++ = sum.mean();
         }
-    }
-    return reduced;
+    });
 }
 
 class GdalRaster : public CRasterDataProvider
@@ -89,6 +83,9 @@ public:
     {
         if (file->GetRasterCount() == 0)
             throw StoreError{u"no picture and no heights"_s};
+        constexpr int longest = 1'000'000'000; // of a damaged file
+        if (std::max(file->GetRasterXSize(), file->GetRasterYSize()) > longest)
+            throw StoreError{u"too large"_s};
         double values[6];
         if (file->GetGeoTransform(values) == CE_None)
             std::copy(values, values + 6, transform.values.begin());
@@ -110,13 +107,18 @@ public:
         return true;
     }
 
-    GridPart<QRgb> ReadColors(const QRect& part, int step) override
+    GridPart<QRgb> ReadColors(const QRect& part, int step, const std::atomic<bool>& unwanted) override
     {
-        return read<ColorSum>(part, step, colors);
+        return read<ColorSum>(part, step, colors, unwanted);
     }
-    GridPart<float> ReadHeights(const QRect& part, int step) override
+    GridPart<float> ReadHeights(const QRect& part, int step, const std::atomic<bool>& unwanted) override
     {
-        return read<HeightSum>(part, step, heights);
+        return read<HeightSum>(part, step, heights, unwanted);
+    }
+    bool IsValidValue(float height) const override
+    {
+        constexpr float lowest = -9999, highest = 32767; // neither is a height
+        return height > lowest && height < highest && height != noHeight;
     }
 
     bool WriteRow(int band, int row, QByteArrayView samples) override
@@ -178,6 +180,12 @@ private:
                          std::max(255 - entry.c3 - entry.c4, 0));
         }
 
+        // Cameras fill 10 to 16 bits of two bytes; of those the highest eight are shown.
+        double range[2] = {0, 255};
+        if (kind != Kind::Palette && first->GetRasterDataType() == GDT_UInt16 &&
+            first->ComputeRasterMinMax(true, range) == CE_None)
+            spareBits = std::max(int(std::bit_width(unsigned(range[1]))) - 8, 0);
+
         // Of several bands the one before the last has the heights.
         heightBand = std::max(bands - 1, 1);
         int has = 0;
@@ -186,114 +194,172 @@ private:
             noHeight = float(value);
     }
 
-    /// Some whole rows, or none when they can't be read. From an overview of the file, if it has one.
-    bool readRows(const QRect& part, const QSize& size, std::vector<QRgb>& row)
+    // Reading a part of the file in a size, which is smaller only where the file has an overview of it. False
+    // when that fails; else sampleAt tells what is there.
+
+    bool readPixels(ColorSum, const QRect& part, const QSize& size)
     {
-        static constexpr int bandsOf[] = {0, 1, 1, 3, 4};
-        const int bands = bandsOf[int(kind)];
-        const size_t count = size_t(size.width()) * size_t(size.height());
-        std::vector<uchar> bytes(count * size_t(bands));
+        const size_t count = size_t(size.width()) * size_t(size.height()) * size_t(bands());
         GDALRasterIOExtraArg how;
         INIT_RASTERIO_EXTRA_ARG(how);
         how.eResampleAlg = kind == Kind::Palette ? GRIORA_NearestNeighbour : GRIORA_Average;
-        if (bands == 0 || file->RasterIO(GF_Read, part.x(), part.y(), part.width(), part.height(),
-                                         bytes.data(), size.width(), size.height(), GDT_Byte, bands, nullptr,
-                                         bands, GSpacing(bands) * size.width(), 1, &how) != CE_None)
+        const auto readAs = [&](GDALDataType type, auto& samples) {
+            constexpr GSpacing bytesEach = sizeof(samples[0]);
+            samples.resize(count);
+            return file->RasterIO(GF_Read, part.x(), part.y(), part.width(), part.height(), samples.data(),
+                                  size.width(), size.height(), type, bands(), nullptr, bands() * bytesEach,
+                                  bands() * bytesEach * size.width(), bytesEach, &how) == CE_None;
+        };
+        if (kind == Kind::None)
             return false;
-        row.resize(count);
-        const uchar* byte = bytes.data();
-        for (QRgb& color : row) {
-            switch (kind) {
-            case Kind::Palette:
-                color = palette[byte[0]];
-                break;
-            case Kind::Gray:
-                color = qRgb(byte[0], byte[0], byte[0]);
-                break;
-            case Kind::Rgba:
-                color = qPremultiply(qRgba(byte[0], byte[1], byte[2], byte[3]));
-                break;
-            default:
-                color = qRgb(byte[0], byte[1], byte[2]);
-            }
-            byte += bands;
-        }
-        return true;
+        if (spareBits == 0)
+            return readAs(GDT_Byte, bytes);
+        std::vector<quint16> wide;
+        const bool known = readAs(GDT_UInt16, wide);
+        bytes.resize(count);
+        std::ranges::transform(wide, bytes.begin(),
+                               [this](quint16 sample) { return uchar(std::min(sample >> spareBits, 255)); });
+        return known;
     }
-
-    bool readRows(const QRect& part, const QSize& size, std::vector<float>& row)
+    QRgb sampleAt(ColorSum, size_t index) const
     {
-        row.resize(size_t(size.width()) * size_t(size.height()));
+        const uchar* byte = &bytes[index * size_t(bands())];
+        switch (kind) {
+        case Kind::Palette:
+            return palette[byte[0]];
+        case Kind::Gray:
+            return qRgb(byte[0], byte[0], byte[0]);
+        case Kind::Rgba:
+            return qPremultiply(qRgba(byte[0], byte[1], byte[2], byte[3]));
+        default:
+            return qRgb(byte[0], byte[1], byte[2]);
+        }
+    }
+    int bands() const { return kind == Kind::Rgba ? 4 : kind == Kind::Rgb ? 3 : 1; }
+
+    bool readPixels(HeightSum, const QRect& part, const QSize& size)
+    {
+        floats.resize(size_t(size.width()) * size_t(size.height()));
         GDALRasterIOExtraArg how;
         INIT_RASTERIO_EXTRA_ARG(how);
         how.eResampleAlg = GRIORA_Average;
-        if (file->GetRasterBand(heightBand)
-                ->RasterIO(GF_Read, part.x(), part.y(), part.width(), part.height(), row.data(), size.width(),
-                           size.height(), GDT_Float32, 0, 0, &how) != CE_None)
-            return false;
-        for (float& height : row) {
-            constexpr float lowest = -9999, highest = 32767; // neither is a height
-            if (!(height > lowest && height < highest) || height == noHeight)
-                height = HeightSum::nothing;
-        }
-        return true;
+        return file->GetRasterBand(heightBand)
+                   ->RasterIO(GF_Read, part.x(), part.y(), part.width(), part.height(), floats.data(),
+                              size.width(), size.height(), GDT_Float32, 0, 0, &how) == CE_None;
     }
+    float sampleAt(HeightSum, size_t index) const
+    {
+        return IsValidValue(floats[index]) ? floats[index] : HeightSum::nothing;
+    }
+
+    /// Squares of the file, as far as they have been read.
+    template <typename Sample>
+    struct Squares : GridPart<Sample>
+    {
+        int rowsRead = 0;
+    };
 
     template <typename Sum>
     GridPart<typename Sum::Sample> read(QRect part, int step,
-                                        std::optional<GridPart<typename Sum::Sample>>& kept)
+                                        std::optional<Squares<typename Sum::Sample>>& kept,
+                                        const std::atomic<bool>& unwanted)
     {
-        const std::lock_guard lock(mutex);
         const QRect all({0, 0}, GetSize());
         part &= all;
         step = std::max(step, 1);
-        if (part.isEmpty())
+        // A disk may be slow, or not answer at all: who waits behind another reader leaves when unwanted.
+        std::unique_lock lock(mutex, std::defer_lock);
+        while (!unwanted && !lock.try_lock_for(std::chrono::milliseconds(20))) {
+        }
+        if (part.isEmpty() || unwanted)
             return {};
         // What is often shown as a whole is read as a whole once, and kept smaller.
         constexpr double most = 8e6;
         const int keptStep = int(std::ceil(std::sqrt(double(all.width()) * all.height() / most)));
-        if (step < keptStep)
-            return readFile<Sum>(part, step);
+        if (step < keptStep) {
+            auto squares = squaresOf<Sum>(part, step);
+            readFile<Sum>(squares, unwanted);
+            return squares;
+        }
         if (!kept)
-            kept = readFile<Sum>(all, keptStep);
-        return reduce<Sum>(*kept, part, step / keptStep);
+            kept = squaresOf<Sum>(all, keptStep);
+        readFile<Sum>(*kept, unwanted);
+        if (unwanted)
+            return {};
+        const int side = step / keptStep;
+        auto squares = squaresOf<Sum>(part, side * keptStep);
+        squares.error = kept->error;
+        const QRect wanted(squares.origin / squares.step, QSize(squares.width, squares.height));
+        sumUp<Sum>(
+            {kept->width, kept->height}, side, wanted, [&kept](size_t index) { return kept->samples[index]; },
+            squares.samples.data(), squares.width);
+        return squares;
+    }
+
+    /// Of squares at the end of the file, those count of which at least half is there.
+    template <typename Sum>
+    Squares<typename Sum::Sample> squaresOf(const QRect& part, int step) const
+    {
+        const auto squareAt = [step](int pixel, int size) {
+            return std::min(pixel / step, std::max((size + step / 2) / step, 1) - 1);
+        };
+        const QSize all = GetSize();
+        const int left = squareAt(part.left(), all.width()), right = squareAt(part.right(), all.width());
+        const int top = squareAt(part.top(), all.height()), bottom = squareAt(part.bottom(), all.height());
+        Squares<typename Sum::Sample> squares;
+        squares.origin = QPoint(left, top) * step;
+        squares.step = step;
+        squares.width = right - left + 1;
+        squares.height = bottom - top + 1;
+        squares.samples.assign(size_t(squares.width) * size_t(squares.height), Sum::nothing);
+        return squares;
+    }
+
+    /// Reads on where the last reader stopped.
+    template <typename Sum>
+    void readFile(Squares<typename Sum::Sample>& squares, const std::atomic<bool>& unwanted)
+    {
+        // Enough at a time for several threads to unpack, and never more than fits into memory.
+        const int rows = std::max(512 / squares.step, 1), columns = std::max(65536 / squares.step, 1);
+        for (int& row = squares.rowsRead; row < squares.height && !unwanted; row += rows) {
+            for (int column = 0; column < squares.width; column += columns)
+                readBlock<Sum>(squares, {column, row, std::min(columns, squares.width - column),
+                                         std::min(rows, squares.height - row)});
+        }
+        bytes = {};
+        floats = {};
     }
 
     template <typename Sum>
-    GridPart<typename Sum::Sample> readFile(const QRect& part, int step)
+    void readBlock(Squares<typename Sum::Sample>& squares, const QRect& block)
     {
-        using Sample = typename Sum::Sample;
-        const int left = part.left() / step, right = part.right() / step;
-        const int top = part.top() / step, bottom = part.bottom() / step;
-        GridPart<Sample> result{QPoint(left, top) * step, step, right - left + 1, bottom - top + 1, {}, {}};
-        result.samples.assign(size_t(result.width) * size_t(result.height), Sum::nothing);
-        const int endX = std::min((right + 1) * step, GetSize().width());
+        const int step = squares.step;
+        const QRect part =
+            QRect(squares.origin + block.topLeft() * step, block.size() * step) & QRect({0, 0}, GetSize());
         const bool smaller = step > 1 && file->GetRasterBand(1)->GetOverviewCount() > 0;
-        const int rows = std::max(512 / step, 1); // enough for several threads to unpack them
-        for (int row = 0; row < result.height && !abandoned; row += rows) {
-            const int y = result.origin.y() + row * step;
-            const int endRow = std::min(row + rows, result.height);
-            const QRect strip(QPoint(result.origin.x(), y),
-                              QPoint(endX, std::min(result.origin.y() + endRow * step, GetSize().height())) -
-                                  QPoint(1, 1));
-            GridPart<Sample> pixels{strip.topLeft(), 1, strip.width(), strip.height(), {}, {}};
-            if (smaller) {
-                pixels.step = step;
-                pixels.width = result.width;
-                pixels.height = endRow - row;
+        const QSize size = smaller ? block.size() : part.size();
+        CPLErrorReset();
+        if (!readPixels(Sum(), part, size)) {
+            // Somewhere the file is damaged: the rest of the block is shown.
+            constexpr int smallest = 256;
+            const QSize half(block.width() / 2, block.height() / 2);
+            if (part.width() > smallest && half.width() > 0) {
+                readBlock<Sum>(squares, block.adjusted(0, 0, -half.width(), 0));
+                return readBlock<Sum>(squares, block.adjusted(block.width() - half.width(), 0, 0, 0));
             }
-            CPLErrorReset();
-            if (!readRows(strip, {pixels.width, pixels.height}, pixels.samples)) {
-                result.error = QString::fromUtf8(CPLGetLastErrorMsg());
-                if (result.error.isEmpty())
-                    result.error = u"it has no colours"_s;
-                continue;
+            if (part.height() > smallest && half.height() > 0) {
+                readBlock<Sum>(squares, block.adjusted(0, 0, 0, -half.height()));
+                return readBlock<Sum>(squares, block.adjusted(0, block.height() - half.height(), 0, 0));
             }
-            if (pixels.step != step)
-                pixels = reduce<Sum>(pixels, strip, step);
-            std::ranges::copy(pixels.samples, result.samples.begin() + qsizetype(row) * result.width);
+            squares.error = QString::fromUtf8(CPLGetLastErrorMsg());
+            if (squares.error.isEmpty())
+                squares.error = u"it has no colours"_s;
+            return;
         }
-        return result;
+        sumUp<Sum>(
+            size, smaller ? 1 : step, {{0, 0}, block.size()},
+            [this](size_t index) { return sampleAt(Sum(), index); },
+            &squares.samples[size_t(block.y()) * size_t(squares.width) + size_t(block.x())], squares.width);
     }
 
     struct Close
@@ -301,15 +367,19 @@ private:
         void operator()(GDALDataset* dataset) const { GDALClose(dataset); }
     };
 
-    std::mutex mutex; ///< GDAL's files know one thread at a time
+    std::timed_mutex mutex; ///< GDAL's files know one thread at a time
     std::unique_ptr<GDALDataset, Close> file;
     QString system;
     Kind kind = Kind::None;
+    int spareBits = 0; ///< the lowest ones of each sample of a colour
     std::array<QRgb, 256> palette;
     int heightBand = 1;
     float noHeight = HeightSum::nothing;
-    std::optional<GridPart<QRgb>> colors; ///< all of it, smaller
-    std::optional<GridPart<float>> heights;
+    // What is being read.
+    std::vector<uchar> bytes;
+    std::vector<float> floats;
+    std::optional<Squares<QRgb>> colors; ///< all of it, smaller
+    std::optional<Squares<float>> heights;
 };
 
 } // namespace

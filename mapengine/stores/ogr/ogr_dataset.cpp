@@ -529,6 +529,9 @@ void OgrDataset::setValues(OGRFeature& row, const std::vector<FieldAttrib>& valu
             break;
         case QMetaType::QString: {
             const QByteArray text = oldTexts ? toGbk(fitting.toString()) : fitting.toString().toUtf8();
+            if (oldTexts && fromGbk(text) != fitting.toString())
+                throw StoreError{
+                    u"%1: the file has no letters for \"%2\""_s.arg(value.name, fitting.toString())};
             // Shapefiles widen the field; MapInfo files would cut the text.
             const int width = isMapInfo(path) ? fields[size_t(column)].declaredLength : 0;
             if (text.size() > longestText || (width > 0 && toGbk(fitting.toString()).size() > width))
@@ -605,7 +608,7 @@ void OgrDataset::Update(const CFeature&)
 {
     refuse();
 }
-void OgrDataset::Remove(int)
+void OgrDataset::Remove(const std::vector<int>&)
 {
     refuse();
 }

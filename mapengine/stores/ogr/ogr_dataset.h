@@ -35,7 +35,7 @@ public:
     void InsertRecord(const std::vector<FieldAttrib>& values) override;
     void Update(const CFeature& feature) override;
     void UpdateAttribute(int id, const std::vector<FieldAttrib>& values) override;
-    void Remove(int id) override;
+    void Remove(const std::vector<int>& ids) override;
     void RemoveAll() override;
     void Execute(const QString& sql) override;
 

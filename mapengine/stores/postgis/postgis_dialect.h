@@ -22,6 +22,8 @@ public:
         return insert + QStringLiteral(" RETURNING ") + columns;
     }
 
+    QString LockText() const override { return QStringLiteral(" FOR UPDATE NOWAIT"); }
+
     QStringList GetTables(ISqlConnection& database) const override;
     SqlTable Read(ISqlConnection& database, const QString& name) const override;
     RectB GetBound(ISqlConnection& database, const SqlTable& table) const override;

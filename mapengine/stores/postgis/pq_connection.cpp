@@ -248,7 +248,7 @@ void PqConnection::fail(PGresult* result, bool undone) const
     const StoreError error{undone
                                ? u"the server has undone the edits"_s
                                : QString::fromUtf8(message ? message : PQerrorMessage(connection)).trimmed(),
-                           lost, code == "57014"};
+                           lost, false, code == "57014"};
     PQclear(result);
     throw error;
 }

@@ -295,6 +295,14 @@ void SqlDataset::Find(const DatasetQuery& query, IRowSink& sink)
     });
 }
 
+QString SqlDataset::idIn(std::span<const int> ids) const
+{
+    QStringList texts;
+    for (const int id : ids)
+        texts << QString::number(id);
+    return Quoted(table.gid) + u" IN ("_s + texts.join(u',') + u')';
+}
+
 void SqlDataset::findOwn(ISqlConnection& connection, const DatasetQuery& query, IRowSink& sink) const
 {
     CGeoFeildList fields;
@@ -320,10 +328,8 @@ void SqlDataset::findOwn(ISqlConnection& connection, const DatasetQuery& query, 
     if (query.ids) {
         constexpr size_t some = 500;
         for (size_t first = 0; first < query.ids->size(); first += some) {
-            QStringList ids;
-            for (size_t i = first; i < std::min(first + some, query.ids->size()); ++i)
-                ids << QString::number((*query.ids)[i]);
-            conditions.push_back(Quoted(table.gid) + u" IN ("_s + ids.join(u',') + u')');
+            const size_t count = std::min(some, query.ids->size() - first);
+            conditions.push_back(idIn(std::span(*query.ids).subspan(first, count)));
         }
     } else if (query.box) {
         constexpr double margin = 0.0001; // features on the edge of the box belong to it
@@ -461,15 +467,19 @@ int SqlDataset::Insert(const CFeature& feature, const std::vector<FieldAttrib>& 
     });
 }
 
-bool SqlDataset::InsertMany(const std::vector<NewFeature>& features)
+bool SqlDataset::InsertMany(const std::vector<StoredFeature>& features)
 {
     return use([&](ISqlConnection& connection) {
         QStringList columns;
         std::vector<std::vector<QVariant>> rows;
-        for (const NewFeature& each : features) {
+        for (const StoredFeature& each : features) {
             Assignment all;
             assign(all, *each.feature);
             assign(all, each.values);
+            if (each.feature->GetGraphID() != -1) {
+                all.columns << Quoted(table.gid);
+                all.values.push_back(qint64(each.feature->GetGraphID()));
+            }
             columns = all.columns;
             rows.push_back(std::move(all.values));
         }
@@ -525,11 +535,15 @@ void SqlDataset::UpdateAttribute(int id, const std::vector<FieldAttrib>& values)
     update(all, id);
 }
 
-void SqlDataset::Remove(int id)
+void SqlDataset::Remove(const std::vector<int>& ids)
 {
-    update({}, id); // must be there
-    Execute(u"DELETE FROM "_s + Quoted(table.name) + u" WHERE "_s + Quoted(table.gid) + u'=' +
-            QString::number(id));
+    use([&](ISqlConnection& connection) {
+        const QString from = u" FROM "_s + Quoted(table.name) + u" WHERE "_s + idIn(ids);
+        const QString found = u"SELECT "_s + Quoted(table.gid) + from + dialect.LockText();
+        if (connection.GetValue(u"SELECT count(*) FROM (%1) found"_s.arg(found)).toULongLong() < ids.size())
+            throw StoreError{u"there is no such feature"_s};
+        connection.Execute(u"DELETE"_s + from);
+    });
 }
 
 void SqlDataset::RemoveAll()

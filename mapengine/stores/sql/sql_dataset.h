@@ -1,6 +1,7 @@
 #pragma once
 
 #include <map>
+#include <span>
 
 #include "mapengine/stores/sql/sql_dialect.h"
 
@@ -63,11 +64,11 @@ public:
     void EndStep(bool keep) override { database->EndStep(this, keep); }
 
     int Insert(const CFeature& feature, const std::vector<FieldAttrib>& values) override;
-    bool InsertMany(const std::vector<NewFeature>& features) override;
+    bool InsertMany(const std::vector<StoredFeature>& features) override;
     void InsertRecord(const std::vector<FieldAttrib>& values) override;
     void Update(const CFeature& feature) override;
     void UpdateAttribute(int id, const std::vector<FieldAttrib>& values) override;
-    void Remove(int id) override;
+    void Remove(const std::vector<int>& ids) override;
     void RemoveAll() override;
     void Execute(const QString& sql) override;
 
@@ -98,6 +99,8 @@ private:
     std::pair<QStringList, std::vector<QVariant>> bind(const Assignment& all) const;
     void update(const Assignment& all, int id);
     const CFeildDef& fieldOf(const QString& name) const;
+    /// The condition for features by their ids.
+    QString idIn(std::span<const int> ids) const;
     void findOwn(ISqlConnection& connection, const DatasetQuery& query, IRowSink& sink) const;
     void findBySql(ISqlConnection& connection, const DatasetQuery& query, IRowSink& sink) const;
 

@@ -11,7 +11,7 @@ struct SqlTable
     std::vector<QString> select; ///< for each field, what reads it
     FeatureType type = FeatureType::None;
     int srid = 0;
-    QString system; ///< definition of the coordinate system; empty where there is none
+    QString system;       ///< definition of the coordinate system; empty where there is none
     bool indexed = false; ///< by place
 };
 
@@ -47,6 +47,9 @@ public:
     virtual QString Translate(const QString& condition, const SqlTable& /*table*/) const { return condition; }
     /// An insert that also tells columns of the new row, where the database can.
     virtual QString InsertTelling(const QString& insert, const QString& /*columns*/) const { return insert; }
+    /// At the end of a query for rows that will be deleted: refuses those that another edit holds, rather
+    /// than wait for its end.
+    virtual QString LockText() const { return {}; }
     virtual QString BeginText() const { return QStringLiteral("BEGIN"); }
     virtual QString SavepointText() const { return QStringLiteral("SAVEPOINT step"); }
     virtual QString ReleaseText() const { return QStringLiteral("RELEASE SAVEPOINT step"); }

@@ -11,8 +11,8 @@ static constexpr int busyTime = 10000; ///< milliseconds that another program ma
 static StoreError errorOf(sqlite3* database, int code)
 {
     // Somebody else may be writing.
-    const bool later = code == SQLITE_INTERRUPT || code == SQLITE_BUSY || code == SQLITE_LOCKED;
-    return {QString::fromUtf8(sqlite3_errmsg(database)), false, later};
+    const bool later = code == SQLITE_BUSY || code == SQLITE_LOCKED;
+    return {QString::fromUtf8(sqlite3_errmsg(database)), false, later, code == SQLITE_INTERRUPT};
 }
 
 FeildType SqliteConnection::TypeOf(const QString& declared)

@@ -136,6 +136,7 @@ void ThemesTest::stylesByNumber()
     QCOMPARE(theme.GetSS(15).FrontColor, 0xff006400); // of lines and points, as in a mixture
     QCOMPARE(back(15), 0xff000000);
     QCOMPARE(back(25), blue);
+    QCOMPARE(back(std::numeric_limits<double>::quiet_NaN()), blue); // what a text may say
 
     store.addSquare(0, 0, u"25"_s);
     QCOMPARE(map.colorAt(0, 0), blue);
@@ -155,6 +156,12 @@ void ThemesTest::highNumbersOnTop()
     QCOMPARE(map.colorAt(0, 0), red);
     theme.sortType = SortType::Descending;
     QCOMPARE(map.colorAt(0, 0), green);
+
+    store.addSquare(100, 0, u"8"_s);
+    store.addSquare(100, 0, u"10"_s);
+    QCOMPARE(map.colorAt(100, 0), green);
+    theme.sortType = SortType(7); // from a file
+    QCOMPARE(map.colorAt(100, 0), red);
 }
 
 void ThemesTest::heat()
@@ -174,6 +181,28 @@ void ThemesTest::heat()
     QVERIFY(map.colorAt(119, 0) != map.colorAt(110, 0));
     QCOMPARE(map.colorAt(121, 0), white);
     QCOMPARE(map.colorAt(0, 0), white);
+
+    // More come while those are being drawn.
+    map.RedrawMap();
+    map.Pass(0);
+    for (int i = 0; i < 4; ++i)
+        store.add(CGeoPoint({116, 0}), u"16"_s);
+    theme.MapProjUpdate();
+    QTRY_VERIFY(theme.IsLoaded());
+    const QColor between(map.colorAt(108, 0));
+    QCOMPARE(theme.maxWeight, 15);
+    // Each warms it by 16 x 12 x 255 / 20 / 2 / 15 = 81.6, and both by a + b - a b / 256 = 137.2.
+    const auto blended = [](int from, int to) {
+        return 255 + (from + (137.2 - 125) / 25 * (to - from) - 255) * 137 / 255;
+    };
+    QVERIFY2(std::abs(between.red() - blended(0xe9, 0xf3)) < 2 &&
+                 std::abs(between.green() - blended(0x53, 0x7a)) < 2 &&
+                 std::abs(between.blue() - blended(0x0e, 0)) < 2,
+             qPrintable(between.name()));
+
+    theme.radio = theme.maxRadio = 90;
+    QVERIFY(map.colorAt(116 + 80, 0) != white);
+    QCOMPARE(map.colorAt(116 + 97, 0), white);
 
     // What a file may say.
     theme.radio = theme.maxRadio = theme.plotRadio = 0;
@@ -225,6 +254,7 @@ void ThemesTest::circlesAddUp()
         points.push_back({{place(random), place(random)}, double(weight(random))});
         sum += points.back().weight;
     }
+    std::ranges::sort(points, {}, [](const WeightedPoint& point) { return point.place.x; });
     const std::atomic<bool> unwanted = false;
     const QRectF everywhere(-1e9, -1e9, 2e9, 2e9);
     for (const double scale : {0.001, 0.03, 0.3, 1.0, 20.0}) {
@@ -286,6 +316,11 @@ void ThemesTest::arrows()
 
     theme.interval = theme.arrowWid = -1;
     QCOMPARE(map.colorAt(-44, 0), red);
+
+    // Seen from near by, most of a line lies outside.
+    theme.interval = 1;
+    store.add(CGeoPolyLine(CCoordSequence({{-1e12, 200}, {1e12, 200}})), {});
+    QCOMPARE(map.colorAt(0, 200), red);
 }
 
 QTEST_MAIN(ThemesTest)

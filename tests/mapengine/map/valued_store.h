@@ -17,9 +17,9 @@ public:
     {
         return withValues(CGeoMemDataProvider::GetFeatureById(ids));
     }
-    CopySource copySource() override
+    CopySource copySource(const std::optional<QStringList>& fields = {}) override
     {
-        return [source = CGeoMemDataProvider::copySource()](QString& error) {
+        return [source = CGeoMemDataProvider::copySource(fields)](QString& error) {
             return withValues(source(error));
         };
     }

@@ -14,6 +14,7 @@ class CheckTreeTest : public Test
 
 private slots:
     void checksReachEveryRelative();
+    void quickClicks();
     void boxesFollowABranch();
     void branchesAreDragged();
 };
@@ -91,6 +92,29 @@ struct TwoGroups
 };
 
 } // namespace
+
+/// Two on a box clear it and check it again, and do nothing else.
+void CheckTreeTest::quickClicks()
+{
+    TwoGroups groups;
+    QSignalSpy checked(&groups.tree, &CMutiTreeCtrl::itemChecked);
+    QSignalSpy opened(&groups.tree, &QTreeWidget::itemDoubleClicked);
+    QWidget* rows = groups.tree.viewport();
+    const auto clickTwice = [&](int x) {
+        const QPoint place(groups.tree.visualItemRect(groups.second).left() + x,
+                           groups.tree.visualItemRect(groups.second).center().y());
+        QTest::mouseClick(rows, Qt::LeftButton, {}, place);
+        QTest::mouseDClick(rows, Qt::LeftButton, {}, place);
+        QTest::mouseRelease(rows, Qt::LeftButton, {}, place);
+    };
+    clickTwice(9);
+    QCOMPARE(checked.count(), 2);
+    QCOMPARE(opened.count(), 0);
+    QVERIFY(groups.second->isExpanded());
+    clickTwice(30);
+    QCOMPARE(checked.count(), 2);
+    QCOMPARE(opened.count(), 1);
+}
 
 void CheckTreeTest::boxesFollowABranch()
 {

@@ -114,6 +114,13 @@ void LayerTreeTest::boxesSayWhatIsDrawn()
     theme->AddVal(u"3"_s, u"parks"_s, {}, false);
     emit map.layerOpened(theme, {});
     QCOMPARE(rows(tree).mid(0, 4), QStringList({u"~districts"_s, u" -homes"_s, u" -shops"_s, u" -parks"_s}));
+
+    // While somebody is at work in the tree, data comes again: the rows stay where they are.
+    tree.setCurrentItem(tree.item(u"parks"_s));
+    theme->SetVisible(u"3"_s, true);
+    emit map.layerOpened(theme, {});
+    QCOMPARE(tree.currentItem(), tree.item(u"parks"_s));
+    QCOMPARE(tree.currentItem()->checkState(0), Qt::Checked);
 }
 
 void LayerTreeTest::layersOfAMapService()

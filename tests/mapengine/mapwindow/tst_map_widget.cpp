@@ -2,6 +2,7 @@
 
 #include <random>
 
+#include <QDialog>
 #include <QWheelEvent>
 
 #include "mapengine/mapwindow/map_widget.h"
@@ -61,6 +62,7 @@ private slots:
     void initTestCase();
     void drag();
     void hiddenDuringADrag();
+    void dialogDuringADrag();
     void wheel();
 };
 
@@ -104,6 +106,22 @@ void MapWidgetTest::hiddenDuringADrag()
     QCOMPARE(window.changes, 1);
     window.OffsetMap(5, 0); // has no effect during a drag
     QCOMPARE(window.changes, 2);
+}
+
+/// An alarm, say, or the question whether to delete what is being dragged.
+void MapWidgetTest::dialogDuringADrag()
+{
+    TownWindow window;
+    QVERIFY(window.settles());
+    for (const ToolType tool : {TOOL_PAN, TOOL_POLY_SELECT, TOOL_RECT_SELECT}) {
+        window.SetTool(tool);
+        QTest::mousePress(&window, Qt::LeftButton, {}, {400, 300});
+        QTest::mouseMove(&window, {450, 280});
+        QCOMPARE(QWidget::mouseGrabber(), &window);
+        QDialog dialog(&window);
+        dialog.open();
+        QVERIFY(!QWidget::mouseGrabber());
+    }
 }
 
 void MapWidgetTest::wheel()

@@ -194,21 +194,27 @@ void StyleDialogsTest::oneFieldChangesOneThing_data()
     row(
         "outline width", Kind::Line, [=](QDialog& d) { first(field<QComboBox>(d, u"Outline")); },
         [](Records& r) { r.style.BoundWidth = 0.5; });
-    row(
-        "outline colour", Kind::Line,
-        [](QDialog& d) { pickColor(field<QPushButton>(d, u"Outline"), 0x102030); },
-        [](Records& r) { r.style.BoundColor = (r.style.BoundColor & 0xff000000) | 0x102030; });
-    row(
-        "opacity", Kind::Line, [](QDialog& d) { field<QSlider>(d, u"Background").setValue(0); },
-        [](Records& r) { r.style.BackColor &= 0xffffff; });
+    const std::tuple<const char*, Kind, QStringView, uint32_t SYMBOL_STYLE::*> colors[] = {
+        {"line", Kind::Line, u"Foreground", &SYMBOL_STYLE::FrontColor},
+        {"ground of a line", Kind::Line, u"Background", &SYMBOL_STYLE::BackColor},
+        {"outline", Kind::Line, u"Outline", &SYMBOL_STYLE::BoundColor},
+        {"fill", Kind::Fill, u"Foreground", &SYMBOL_STYLE::FrontColor},
+        {"ground of a fill", Kind::Fill, u"Background", &SYMBOL_STYLE::BackColor},
+    };
+    for (const auto& [name, kind, text, color] : colors) {
+        row(
+            qPrintable(u"colour: "_s + QLatin1StringView(name)), kind,
+            [text](QDialog& d) { pickColor(field<QPushButton>(d, text), 0x102030); },
+            [color](Records& r) { r.style.*color = (r.style.*color & 0xff000000) | 0x102030; });
+        row(
+            qPrintable(u"opacity: "_s + QLatin1StringView(name)), kind,
+            [text](QDialog& d) { field<QSlider>(d, text).setValue(0); },
+            [color](Records& r) { r.style.*color &= 0xffffff; });
+    }
     row(
         "fill type", Kind::Fill,
         [](QDialog& d) { pickStyle(field<CStylePicker>(d, u"Fill"), u"公园 Park"_s); },
         [](Records& r) { r.style.FillStyle = 2007; });
-    row(
-        "fill colour", Kind::Fill,
-        [](QDialog& d) { pickColor(field<QPushButton>(d, u"Foreground"), 0x102030); },
-        [](Records& r) { r.style.FrontColor = (r.style.FrontColor & 0xff000000) | 0x102030; });
     row(
         "no point type", Kind::Point, [](QDialog& d) { pickStyle(field<CStylePicker>(d, u"Style"), {}); },
         [](Records& r) { r.style.PointStyle = -1; });
@@ -230,7 +236,10 @@ void StyleDialogsTest::oneFieldChangesOneThing_data()
         [](Records& r) { r.label.FontSize = 11; });
     row(
         "font colour", Kind::Label,
-        [](QDialog& d) { pickColor(field<QPushButton>(d, u"Background"), 0x102030); },
+        [](QDialog& d) { pickColor(field<QPushButton>(d, u"Foreground"), 0x102030); },
+        [](Records& r) { r.label.FontFrontColor = 0xff102030; });
+    row(
+        "halo", Kind::Label, [](QDialog& d) { pickColor(field<QPushButton>(d, u"Background"), 0x102030); },
         [](Records& r) { r.label.FontBackColor = 0xff102030; });
     row(
         "position", Kind::Label, [=](QDialog& d) { first(field<QComboBox>(d, u"Position")); },
@@ -244,6 +253,10 @@ void StyleDialogsTest::oneFieldChangesOneThing_data()
     row(
         "spacing", Kind::Label, [](QDialog& d) { type(field<QDoubleSpinBox>(d, u"Spacing"), u"12.25"_s); },
         [](Records& r) { r.label.FontInterval = 12.25; });
+    row(
+        "line length", Kind::Label,
+        [](QDialog& d) { type(field<QSpinBox>(d, u"Characters per line"), u"7"_s); },
+        [](Records& r) { r.label.LabelLineWords = 7; });
     const std::tuple<const char*, QStringView, bool LABEL_INFO::*> flags[] = {
         {"along the line", u"Along the line", &LABEL_INFO::FontAline},
         {"spread out", u"Spread out", &LABEL_INFO::LabelScatter},

@@ -184,8 +184,9 @@ void MapFilesTest::oldTexts()
     QCOMPARE(rows.GetCur()->GetEnvelope(), RectB(1, 2, 1, 2));
     QCOMPARE(rows.GetFeildString(0), u"清溪河"_s);
 
-    // New ones are written like those.
+    // New ones are written like those, and only if nothing of them is lost.
     QVERIFY(old->BeginEdit());
+    QVERIFY(!old->UpdateAttribute(0, {{u"name"_s, FeildType::Char, u"한강"_s}}));
     QVERIFY(old->UpdateAttribute(0, {{u"name"_s, FeildType::Char, u"联通"_s}}));
     QCOMPARE(answerTo([&](auto done) { old->CommitEdit(done); }), QString());
     QFile table(folder.filePath(u"old.dbf"_s));

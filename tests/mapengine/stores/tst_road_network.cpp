@@ -9,7 +9,10 @@
 #include "mapengine/map/core/topology_layer.h"
 #include "mapengine/map/editing/edit_commands.h"
 #include "mapengine/map/editing/snap_manager.h"
+#include "mapengine/stores/engine/store_thread.h"
+#include "support/base/files.h"
 #include "tests/mapengine/map/tool_map.h"
+#include "tests/mapengine/stores/postgis_server.h"
 #include "tests/mapengine/stores/store_testing.h"
 #include "tests/testing/test.h"
 
@@ -104,21 +107,37 @@ class RoadNetworkTest : public Test
     Q_OBJECT
 
 private slots:
+    void initTestCase() { longestWait = std::chrono::seconds(60); }
+    void cleanupTestCase() { server.reset(); }
+    void searches_data() { stores(u"searches"_s); }
     void searches();
+    void edits_data() { stores(u"edits"_s); }
     void edits();
     void anyEdits();
     void olmuFiles();
     void refusesOtherSources();
     void onTheMap();
+    void casings();
 
 private:
     QString path(const QString& name) const { return folder.filePath(name); }
+    /// Where networks can be edited.
+    void stores(const QString& name) const
+    {
+        QTest::addColumn<QString>("store");
+        QTest::newRow("file") << path(name + u".dbx"_s);
+        if (server->IsThere())
+            QTest::newRow("PostGIS") << server->GetConnection();
+    }
+
     QTemporaryDir folder;
+    std::unique_ptr<PostgisServer> server = std::make_unique<PostgisServer>();
 };
 
 void RoadNetworkTest::searches()
 {
-    Network network(path(u"searches.dbx"_s));
+    QFETCH(const QString, store);
+    Network network(store);
     CQuillonLayer& layer = network.layer;
     QVERIFY(network.add({0.1, 0.2}, {3, 0}) && network.add({3, 0}, {0.1, 0.2}) &&
             network.add({3, 0}, {5, 5}));
@@ -131,14 +150,14 @@ void RoadNetworkTest::searches()
     QCOMPARE(idsOf(layer.SearchArcByNode(first)), QList({1, 2}));
     QCOMPARE(idsOf(layer.GetArc(second, first)), QList({2}));
     QVERIFY(!network.add({3, 0}, {5, 5})); // there is one already
-    layer.MakeBound();
     QCOMPARE(layer.GetBound(), RectB(0.1, 0, 5, 5));
 }
 
 void RoadNetworkTest::edits()
 {
     // Three roads meet at (0, 0); the first two lead to the same place.
-    Network network(path(u"edits.dbx"_s));
+    QFETCH(const QString, store);
+    Network network(store);
     QVERIFY(network.add({0, 0}, {1, 0}) && network.add({1, 0}, {0, 0}) && network.add({0, 0}, {0, 1}));
     QVERIFY(network.add({0, 1}, {0, 2}));
     CQuillonLayer& layer = network.layer;
@@ -173,30 +192,36 @@ void RoadNetworkTest::anyEdits()
             ids << each.section(u' ', 1, 1).toInt();
         return ids;
     };
-    int refused = 0;
+    const QStringList refusable = {u"DELETE ON town_NODE"_s, u"DELETE ON town_ARC"_s,
+                                   u"INSERT ON town_ARC"_s};
+    std::map<QString, int> refused;
     for (int round = 0; round < 1000; ++round) {
         auto step = std::make_unique<CGeoBatchCommand>();
         const QList<int> arcs = stored(u"arc"_s), nodes = stored(u"node"_s);
+        const QString refuses = below(4) ? QString() : refusable[below(3)];
+        const auto setTrigger = [&](const QString& sql) {
+            return refuses.isEmpty() || network.nodes().ExecSql(sql);
+        };
+        QVERIFY(setTrigger(
+            u"CREATE TRIGGER refuse BEFORE %1 BEGIN SELECT RAISE(ABORT,'refused'); END"_s.arg(refuses)));
         bool done;
         if (arcs.size() < 3 || below(3) > 0) {
-            const PointD from = place(), to = place();
-            if (from == to)
-                continue;
+            const PointD from = place();
+            PointD to = place();
+            while (to == from)
+                to = place();
+            const CQuillonLayer& layer = network.layer;
+            const QList<int> same = idsOf(layer.GetArc(layer.GetNodeByCoord(from), layer.GetNodeByCoord(to)));
             done = network.add(from, to, step.get());
+            refused[same.isEmpty() ? refuses : u"there is one"_s] += !done;
             if (!done)
                 step->Undo();
         } else {
-            const bool refuses = below(3) == 0;
-            if (refuses)
-                QVERIFY(network.nodes().ExecSql(u"CREATE TRIGGER refuse BEFORE DELETE ON town_NODE BEGIN "
-                                                "SELECT RAISE(ABORT,'refused'); END"_s));
             done = below(2) ? network.layer.DeleteArc(arcs[below(size_t(arcs.size()))], step.get())
                             : network.layer.DeleteNode(nodes[below(size_t(nodes.size()))], step.get());
-            refused += !done;
-            QVERIFY(done || refuses);
-            if (refuses)
-                QVERIFY(network.nodes().ExecSql(u"DROP TRIGGER refuse"_s));
+            refused[refuses] += !done;
         }
+        QVERIFY(setTrigger(u"DROP TRIGGER refuse"_s));
         if (done) {
             steps.AddCmd(std::move(step));
             past.push_back(network.content());
@@ -204,7 +229,9 @@ void RoadNetworkTest::anyEdits()
             QCOMPARE(network.content(), past.back());
         }
     }
-    QVERIFY(refused > 0);
+    QCOMPARE(refused[{}], 0);
+    for (const QString& edit : refusable)
+        QVERIFY2(refused[edit] > 0, qPrintable(edit));
     for (size_t now = past.size() - 1; now > 0; --now) {
         QVERIFY(steps.Undo());
         QCOMPARE(network.content(), past[now - 1]);
@@ -234,7 +261,7 @@ void RoadNetworkTest::olmuFiles()
     QVERIFY(QFile::rename(arcs, path(u"old.SSA"_s)) && QFile::rename(nodes, path(u"old_n.ssn"_s)));
     MapOnPaper map({100, 100});
     CQuillonLayer layer(map, u"old"_s);
-    QVERIFY(layer.Open(path(u"old.SSA"_s), {}));
+    QVERIFY(layer.Open(path(u"old.SSA"_s), u"old-roads"_s)); // a name that such files don't have
     QTRY_VERIFY(layer.GetNodeData().GetDataProvider());
     const int node = layer.GetNodeByCoord({1, 2});
     QCOMPARE(idsOf(layer.SearchArcByNode(node)), QList({1}));
@@ -289,6 +316,10 @@ void RoadNetworkTest::onTheMap()
     map.mouse(u"p100,20 r100,20"_s);
     QCOMPARE(selected(), std::pair(0, 0));
 
+    // Where a store can't say which other arcs there are, all stays.
+    QVERIFY(!layer.DeleteArc(arc.GetGraphID()) && !layer.DeleteNode(node.GetGraphID()));
+    QCOMPARE(layer.GetArcData().GetDataProvider()->GetFeatureCount(), 1);
+
     // A half that is hidden is neither drawn nor hit.
     for (CGeoVectLayer* half : {&layer.GetArcData(), &layer.GetNodeData()}) {
         half->screenCache = true;
@@ -302,6 +333,36 @@ void RoadNetworkTest::onTheMap()
         half->visible = true;
         half->screenCache = false;
     }
+}
+
+/// Roads lie on the casings of those that they cross, and keep their own.
+void RoadNetworkTest::casings()
+{
+    CRenderManager::GetRenderManager().InitRoot(Folders::data() + "/sysdata/symbol"_L1);
+    QVERIFY(CRenderManager::GetRenderManager().Load(u"google"_s));
+    MapOnPaper map({100, 100});
+    map.SetGeoMapScale(5000, 1);
+    map.CenterMap({0, 0});
+    auto& layer = *map.GetGeoLayerList()->AddLayer(std::make_unique<CQuillonLayer>(map, u"roads"_s));
+    CGeoVectLayer& roads = layer.GetArcData();
+    auto store = std::make_shared<CGeoMemDataProvider>();
+    store->BuildRTreeSpatialIndex();
+    roads.SetDataProvider(store);
+    roads.layerStyle.LineStyle = 1003;
+    CGeoPolyLine first{CCoordSequence({{-1000, 0}, {1000, 0}})},
+        second{CCoordSequence({{0, -1000}, {0, 1000}})};
+    const auto draw = [&map] {
+        map.RedrawMap();
+        return map.ExportMap();
+    };
+    QVERIFY(roads.AddFeature(first));
+    const QImage one = draw();
+    roads.selfCross = true;
+    QCOMPARE(draw(), one);
+    QVERIFY(roads.AddFeature(second));
+    const QImage crossing = draw();
+    roads.selfCross = false;
+    QVERIFY(draw() != crossing);
 }
 
 QTEST_MAIN(RoadNetworkTest)

@@ -20,6 +20,7 @@ class SilentStoreTest : public Test
 private slots:
     void serverFreezesAndDies();
     void editsComeBack();
+    void stoppedQueriesFail();
 };
 
 /// Less than the window would wait for a store, and more than a busy machine needs.
@@ -148,6 +149,23 @@ void SilentStoreTest::editsComeBack()
     QVERIFY(!store->BeginEdit());
     startAnew();
     QTRY_VERIFY(store->BeginEdit());
+}
+
+/// A query that takes longer than the server allows would take as long the next time.
+void SilentStoreTest::stoppedQueriesFail()
+{
+    PostgisServer server;
+    if (!server.IsThere())
+        QSKIP("no PostGIS server");
+    QCOMPARE(CGeoDataProvider::CreateDataset(server.GetConnection(), u"points"_s, {}, {}, FeatureType::Point),
+             QString());
+    const auto store = openDataset(server.GetConnection(), u"points"_s);
+    QVERIFY(store->BeginEdit());
+    QVERIFY(store->ExecSql(u"SET statement_timeout = 100"_s));
+    QCOMPARE(answerTo([&](auto done) { store->CommitEdit(done); }), QString());
+    const CGeoDataSets rows = store->QueryAttribute(u"SELECT pg_sleep(9)"_s);
+    QTRY_VERIFY(rows.IsReady());
+    QVERIFY(!rows.GetError().isEmpty());
 }
 
 QTEST_MAIN(SilentStoreTest)

@@ -301,8 +301,8 @@ void ParametersTest::vehicleSettingsGoBackAsTheyCame()
              "&LockStateUpdatetime=11&ParkPeriod_StartHour=160c0000&ParkPeriod_StartMin=1e000000"
              "&ParkPeriod_EndHour=170d0000&ParkPeriod_EndMin=3b010000&RecordLockState=1");
 
-    platform.reply("GetCarFunSet", {.document = needed});
-    QVERIFY(GetCarParam(*instance, device()));
+    platform.reply("GetCarFunSet", {.document = QByteArray(needed).replace("80.5", " 80km/h")});
+    QCOMPARE(GetCarParam(*instance, device())->MaxSpeed, 80);
     platform.reply("GetCarFunSet", {.document = QByteArray(needed).replace("Pulse", "Other")});
     QCOMPARE(GetCarParam(*instance, device()).result, Result::Failed);
     platform.reply("GetCarFunSet", {.code = 1, .document = needed});

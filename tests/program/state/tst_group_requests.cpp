@@ -14,6 +14,7 @@ class GroupRequestsTest : public Test
 
 private slots:
     void holdsOnlySoManyThreads();
+    void waitsForNoWindow();
     void canBeCancelled();
     void mayEndInAnAnswer();
 };
@@ -43,6 +44,25 @@ void GroupRequestsTest::holdsOnlySoManyThreads()
     std::ranges::sort(answers);
     for (int device = 0; device < 100; ++device)
         QCOMPARE(answers[size_t(device)], device);
+}
+
+void GroupRequestsTest::waitsForNoWindow()
+{
+    std::counting_semaphore<> sent(0);
+    GroupRequests requests;
+    for (size_t i = 0; i < 3 * GroupRequests::Most; ++i) {
+        requests.add(
+            [&sent] {
+                sent.release();
+                return 0;
+            },
+            [](int) {});
+    }
+    // No events meanwhile.
+    for (size_t i = 0; i < 3 * GroupRequests::Most; ++i)
+        QVERIFY(sent.try_acquire_for(10s));
+    QCOMPARE(requests.done(), 0);
+    QTRY_VERIFY(!requests.isRunning());
 }
 
 void GroupRequestsTest::canBeCancelled()

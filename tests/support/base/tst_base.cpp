@@ -6,6 +6,7 @@
 #include "support/base/background.h"
 #include "support/base/bytes.h"
 #include "support/base/files.h"
+#include "support/base/parallel.h"
 #include "support/base/text.h"
 #include "support/base/time.h"
 #include "support/base/worker_queue.h"
@@ -40,6 +41,7 @@ private slots:
     void failedWritesLeaveTheOldFile();
     void answersArriveOnlyWhileWanted();
     void queueIsDrainedInOrder();
+    void workIsSharedAndDone();
 };
 
 void BaseTest::chineseTextKeepsWholeCharacters()
@@ -217,6 +219,22 @@ void BaseTest::queueIsDrainedInOrder()
         queue.push(i);
     QTRY_COMPARE(count.load(), 1000);
     QVERIFY(std::is_sorted(handled.begin(), handled.end()));
+}
+
+/// Also by several threads at the same time, and by work that shares some of its own.
+void BaseTest::workIsSharedAndDone()
+{
+    constexpr int count = 1000, threads = 4;
+    std::array<int, threads> done{};
+    forEachInParallel(threads, [&done](int thread) {
+        std::array<int, count> parts{};
+        SharedWork work;
+        for (int& part : parts)
+            work.start([&part] { ++part; });
+        work.finish();
+        done[size_t(thread)] = int(std::ranges::count(parts, 1));
+    });
+    QCOMPARE(done, (std::array{count, count, count, count}));
 }
 
 QTEST_GUILESS_MAIN(BaseTest)
