@@ -60,9 +60,27 @@ std::unique_ptr<CGeoLayer> readLayer(const XmlElement& element, CGeoMap& map)
     return MakeLayer(map, known->type, shown == std::end(themes) ? ThemeType::Statistic : shown->type, name);
 }
 
+/// The connections that a document names, by their names in lower case. Elsewhere in the program a name that
+/// was known before goes on to mean what it did.
+std::map<QString, QString> readDatabases(const XmlElement* sources, const QString& folder)
+{
+    std::map<QString, QString> databases;
+    for (const XmlElement& source : sources ? sources->children : std::vector<XmlElement>()) {
+        const QString name = source.attribute(u"Name"), connection = TextOf(&source, "DbFile"_L1);
+        if (!IsSame(source.name, "DataSource"_L1) || name.isEmpty() || connection.isEmpty())
+            continue;
+        const QString whole = databases[name.toLower()] = SourceOf(connection, folder);
+        CDataInstanceMgr& program = CDataInstanceMgr::GetDataInstanceMgr();
+        const QString known = program.GetConnection(name);
+        if (known == name || known == CDataInstanceMgr::WithoutPassword(whole))
+            program.SetName(whole, name);
+    }
+    return databases;
+}
+
 /// With those in groups, which nest.
-void readLayers(const XmlElement& group, const QString& folder, CGeoMap& map,
-                std::vector<StoredLayer>& layers, std::vector<ArrangedLayer>& arrangement)
+void readLayers(const XmlElement& group, const QString& folder, const std::map<QString, QString>& databases,
+                CGeoMap& map, std::vector<StoredLayer>& layers, std::vector<ArrangedLayer>& arrangement)
 {
     for (const XmlElement& element : group.children) {
         if (!IsSame(element.name, "Layer"_L1))
@@ -71,7 +89,7 @@ void readLayers(const XmlElement& group, const QString& folder, CGeoMap& map,
             ArrangedLayer& inner = arrangement.emplace_back();
             inner.group = TextOf(&element, "LayerName"_L1);
             ElementReader(element).Visit("Visible"_L1, inner.checked);
-            readLayers(element, folder, map, layers, inner.members);
+            readLayers(element, folder, databases, map, layers, inner.members);
             continue;
         }
         StoredLayer stored{.layer = readLayer(element, map)};
@@ -79,10 +97,13 @@ void readLayers(const XmlElement& group, const QString& folder, CGeoMap& map,
             continue;
         ElementReader settings(element);
         ListSettings(*stored.layer, settings);
-        const QString file = TextOf(&element, "DbFile"_L1);
-        const QString database =
-            CDataInstanceMgr::GetDataInstanceMgr().GetConnection(TextOf(&element, "DbName"_L1));
-        stored.source = file.isEmpty() ? WithKeptPassword(database) : SourceOf(file, folder);
+        const QString file = TextOf(&element, "DbFile"_L1), name = TextOf(&element, "DbName"_L1);
+        if (const auto database = databases.find(name.toLower()); !file.isEmpty())
+            stored.source = SourceOf(file, folder);
+        else if (database != databases.end())
+            stored.source = database->second;
+        else
+            stored.source = WithKeptPassword(CDataInstanceMgr::GetDataInstanceMgr().GetConnection(name));
         stored.dataset = TextOf(&element, "DsName"_L1);
         stored.system = TextOf(&element, "Projection"_L1);
         arrangement.push_back({.layer = stored.layer.get()});
@@ -264,15 +285,9 @@ std::optional<StoredMap> ReadMapDocument(const QByteArray& file, const QString& 
         settings.Visit("Background"_L1, stored.background.emplace());
     stored.levels = readLevels(ChildOf(root, "Scale"_L1));
 
-    if (const XmlElement* sources = ChildOf(root, "DataSources"_L1)) {
-        for (const XmlElement& source : sources->children) {
-            const QString name = source.attribute(u"Name"), connection = TextOf(&source, "DbFile"_L1);
-            if (IsSame(source.name, "DataSource"_L1) && !name.isEmpty() && !connection.isEmpty())
-                CDataInstanceMgr::GetDataInstanceMgr().SetName(SourceOf(connection, folder), name);
-        }
-    }
+    const auto databases = readDatabases(ChildOf(root, "DataSources"_L1), folder);
     if (const XmlElement* layers = ChildOf(root, "Layers"_L1))
-        readLayers(*layers, folder, map, stored.layers, stored.arrangement);
+        readLayers(*layers, folder, databases, map, stored.layers, stored.arrangement);
 
     if (ChildOf(root, "CenterX"_L1) && ChildOf(root, "CenterY"_L1)) {
         PointD& center = stored.center.emplace(0, 0);

@@ -116,6 +116,7 @@ private slots:
     void asOthersReadIt();
     void otherResolutions();
     void databases();
+    void databasesOfOthers();
     void levelsInBetween();
     void exactNumbers();
     void relativePaths();
@@ -302,6 +303,29 @@ void MapDocumentsTest::databases()
     QVERIFY(opened.LoadMapFile(path));
     QCOMPARE(known.GetConnection(u"Cars"_s), fleet);
     QCOMPARE(known.GetConnection(u"Fleet"_s), fleet);
+}
+
+/// What a document says of databases counts for its own layers, and spoils nothing that the program knows.
+void MapDocumentsTest::databasesOfOthers()
+{
+    CDataInstanceMgr& known = CDataInstanceMgr::GetDataInstanceMgr();
+    const QString cars = u"NetData=PostGis;Server=127.0.0.1;Port=1;Database=cars;Uid=ann"_s,
+                  depots = u"NetData=PostGis;Server=127.0.0.1;Port=1;Database=depots"_s,
+                  theirs = u"NetData=PostGis;Server=127.0.0.1;Port=1;Database=theirs"_s;
+    known.SetName(cars + u";Pwd=known"_s, u"Vehicles"_s);
+    known.SetName(depots, u"Depots"_s);
+    const QString path = folder.filePath(u"theirs.xml"_s);
+    const QString document = u"<Map><DataSources><DataSource Name='Vehicles'><DbFile>%1</DbFile></DataSource>"
+                             "<DataSource Name='Depots'><DbFile>%2</DbFile></DataSource></DataSources>"
+                             "<Layers><Layer type='VectorLayer'><DbName>vehicles</DbName></Layer>"
+                             "<Layer type='VectorLayer'><DbName>depots</DbName></Layer></Layers></Map>"_s;
+    QVERIFY(writeFile(path, document.arg(cars, theirs).toUtf8()));
+    MapOnPaper map({100, 100});
+    QVERIFY(map.LoadMapFile(path));
+    QCOMPARE(map.GetGeoLayerList()->GetLayer(0)->GetDbFileName(), cars + u";Pwd=known"_s);
+    QCOMPARE(map.GetGeoLayerList()->GetLayer(1)->GetDbFileName(), theirs);
+    QCOMPARE(known.GetConnection(u"Vehicles"_s), cars + u";Pwd=known"_s);
+    QCOMPARE(known.GetConnection(u"Depots"_s), depots);
 }
 
 /// Each step of the zoom is one towards what the document says.
