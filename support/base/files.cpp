@@ -1,5 +1,7 @@
 #include "support/base/files.h"
 
+#include <cerrno>
+
 #include <dlfcn.h>
 
 #include <QDir>
@@ -12,10 +14,11 @@ using namespace Qt::StringLiterals;
 bool writeFile(const QString& path, const QByteArray& content, QString* error)
 {
     QSaveFile file(path);
-    if (file.open(QIODevice::WriteOnly) && file.write(content) == content.size() && file.commit())
+    const bool opened = file.open(QIODevice::WriteOnly);
+    if (opened && file.write(content) == content.size() && file.flush() && file.commit())
         return true;
-    if (error)
-        *error = file.errorString();
+    if (error) // Qt doesn't say why a disk has taken only a part
+        *error = opened ? qt_error_string(errno) : file.errorString();
     return false;
 }
 

@@ -67,6 +67,9 @@ QByteArrayView view(const xmlChar* text)
 /// Without the characters that no document can hold: they would make it unreadable.
 QString writable(const QString& text)
 {
+    if (std::ranges::all_of(text,
+                            [](QChar character) { return character >= u' ' && character < QChar(0xd800); }))
+        return text;
     QString kept;
     kept.reserve(text.size());
     for (qsizetype i = 0; i < text.size(); ++i) {

@@ -41,8 +41,9 @@ QString CDataInstanceMgr::WithoutPassword(const QString& connection)
     parts.removeIf([](const QString& part) {
         return part.section(u'=', 0, 0).trimmed().compare("Pwd"_L1, Qt::CaseInsensitive) == 0;
     });
-    // GDAL has texts of its own: "PG:host=... password=...".
-    static const QRegularExpression other(u"\\s*\\bpassword\\s*=\\s*('[^']*'|\\S*)"_s,
-                                          QRegularExpression::CaseInsensitiveOption);
-    return parts.join(u';').remove(other);
+    // GDAL has texts of its own, "PG:host=... password=..." and "PG:postgresql://user:password@host".
+    static const QRegularExpression other(
+        u"\\s*\\bpassword\\s*=\\s*('[^']*'|\\S*)|(?<=://)([^/:@]*):[^/@]*(?=@)"_s,
+        QRegularExpression::CaseInsensitiveOption);
+    return parts.join(u';').replace(other, u"\\2"_s);
 }

@@ -4,6 +4,8 @@
 #include <charconv>
 #include <cmath>
 
+#include <QLocale>
+
 using namespace Qt::StringLiterals;
 
 bool IsSame(const QString& text, QLatin1StringView name)
@@ -134,18 +136,32 @@ void ElementWriter::Visit(QLatin1StringView name, int& value)
     add(name, QString::number(value));
 }
 
-void ElementWriter::Visit(QLatin1StringView name, float& value)
+// Numbers have as many decimals as in other programs, or as many digits as it takes.
+
+static QString exactText(double value)
 {
-    add(name, QString::number(value, 'f', 5));
+    return QString::number(value, 'g', QLocale::FloatingPointShortest);
 }
 
-/// Of the largest ones, which stand for "no data" in grids, every digit counts; of the smallest ones ten
-/// decimals would leave nothing.
+void ElementWriter::Visit(QLatin1StringView name, float& value)
+{
+    const QString usual = QString::number(value, 'f', 5);
+    add(name, usual.toFloat() == value ? usual : QString::number(value, 'g', 9));
+}
+
+/// Exact: features lie on the very borders of classes, and the height that stands for "no data" has to be
+/// met.
 void ElementWriter::Visit(QLatin1StringView name, double& value)
+{
+    const QString usual = QString::number(value, std::abs(value) > 1e40 ? 'e' : 'f', 10);
+    add(name, usual.toDouble() == value ? usual : exactText(value));
+}
+
+QString PlaceText(double value)
 {
     const double size = std::abs(value);
     const bool isUsual = size == 0 || (size >= 1e-6 && size <= 1e40);
-    add(name, isUsual ? QString::number(value, 'f', 10) : QString::number(value, 'e', 16));
+    return isUsual ? QString::number(value, 'f', 10) : exactText(value);
 }
 
 void ElementWriter::Visit(QLatin1StringView name, QRgb& color)
@@ -169,10 +185,10 @@ void ElementWriter::Visit(QLatin1StringView name, RectB& box)
     if (!box.valid)
         return;
     Group(name, [&] {
-        Visit("minx"_L1, box.minX);
-        Visit("maxx"_L1, box.maxX);
-        Visit("miny"_L1, box.minY);
-        Visit("maxy"_L1, box.maxY);
+        add("minx"_L1, PlaceText(box.minX));
+        add("maxx"_L1, PlaceText(box.maxX));
+        add("miny"_L1, PlaceText(box.minY));
+        add("maxy"_L1, PlaceText(box.maxY));
     });
 }
 
@@ -195,8 +211,9 @@ void ElementWriter::enterGroup(QLatin1StringView name)
 /// Single values stand before groups.
 void ElementWriter::leaveGroup()
 {
-    std::ranges::stable_partition(inside.back()->children,
-                                  [](const XmlElement& child) { return child.children.empty(); });
+    const auto isSingle = [](const XmlElement& child) { return child.children.empty(); };
+    if (!std::ranges::is_partitioned(inside.back()->children, isSingle))
+        std::ranges::stable_partition(inside.back()->children, isSingle);
     inside.pop_back();
 }
 

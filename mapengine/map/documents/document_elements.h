@@ -12,6 +12,9 @@ QString TextOf(const XmlElement* element, QLatin1StringView name);
 /// In any case.
 bool IsSame(const QString& text, QLatin1StringView name);
 
+/// A coordinate or a scale, of which ten decimals are enough.
+QString PlaceText(double value);
+
 /// Reads settings from the children of an element.
 class ElementReader : public SettingsVisitor
 {

@@ -1,5 +1,7 @@
 #include "mapengine/map/documents/kept_passwords.h"
 
+#include <QFile>
+
 #include "mapengine/map/core/data_instances.h"
 #include "mapengine/map/core/log_center.h"
 #include "support/base/files.h"
@@ -13,9 +15,12 @@ static QString keptFile()
     return Folders::settings() + "/databases.xml"_L1;
 }
 
-static XmlElement readKept()
+/// Nothing when they are there, but can't be read: writing others would lose them.
+static std::optional<XmlElement> readKept()
 {
     const auto content = readFile(keptFile());
+    if (!content && QFile::exists(keptFile()))
+        return {};
     auto kept = content ? parseXml(*content) : std::nullopt;
     if (content && !kept)
         putAside(keptFile());
@@ -35,26 +40,33 @@ static QString wholeOf(const XmlElement& kept, const QString& connection)
 QString KeepPassword(const QString& connection)
 {
     const QString open = CDataInstanceMgr::WithoutPassword(connection);
-    XmlElement kept = readKept();
-    if (open == connection || wholeOf(kept, open) == connection)
+    if (open == connection)
         return open;
-    QString error = u"there is no key"_s;
-    const auto whole = ProtectText(connection);
+    auto kept = readKept();
+    if (kept && wholeOf(*kept, open) == connection)
+        return open;
+    QString error = kept ? u"there is no key"_s : u"%1 can't be read"_s.arg(keptFile());
+    const auto whole = kept ? ProtectText(connection) : std::nullopt;
     if (whole) {
-        std::erase_if(kept.children, [&open](const XmlElement& database) {
+        std::erase_if(kept->children, [&open](const XmlElement& database) {
             return database.childText(u"Connection") == open;
         });
-        XmlElement& database = kept.add(u"Database"_s);
+        XmlElement& database = kept->add(u"Database"_s);
         database.add(u"Connection"_s, open);
         database.add(u"Whole"_s, *whole);
     }
-    if (!whole || !writeFile(keptFile(), writeXml(kept), &error))
+    if (!whole || !writeFile(keptFile(), writeXml(*kept), &error))
         CLogCenter::GetInstance().WriteLog(u"The password of %1 can't be kept: %2"_s.arg(open, error));
     return open;
 }
 
 QString WithKeptPassword(const QString& connection)
 {
-    const QString whole = wholeOf(readKept(), connection);
+    for (const auto& [name, known] : CDataInstanceMgr::GetDataInstanceMgr().GetDataInstanceMap()) {
+        if (known != connection && CDataInstanceMgr::WithoutPassword(known) == connection)
+            return known;
+    }
+    const auto kept = readKept();
+    const QString whole = kept ? wholeOf(*kept, connection) : QString();
     return whole.isEmpty() ? connection : whole;
 }

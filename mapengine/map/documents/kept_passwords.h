@@ -7,5 +7,5 @@
 
 /// The connection without its password, which is kept.
 QString KeepPassword(const QString& connection);
-/// The connection with the password that was kept for it, unless it has one.
+/// The connection with the password that the program or its settings know for it, unless it has one.
 QString WithKeptPassword(const QString& connection);

@@ -1,6 +1,9 @@
 #include "mapengine/map/documents/map_document.h"
 
 #include <algorithm>
+#include <cmath>
+
+#include <QFileInfo>
 
 #include "mapengine/map/core/data_instances.h"
 #include "mapengine/map/core/geo_map.h"
@@ -57,9 +60,27 @@ std::unique_ptr<CGeoLayer> readLayer(const XmlElement& element, CGeoMap& map)
     return MakeLayer(map, known->type, shown == std::end(themes) ? ThemeType::Statistic : shown->type, name);
 }
 
+/// The connections that a document names, by their names in lower case. Elsewhere in the program a name that
+/// was known before goes on to mean what it did.
+std::map<QString, QString> readDatabases(const XmlElement* sources, const QString& folder)
+{
+    std::map<QString, QString> databases;
+    for (const XmlElement& source : sources ? sources->children : std::vector<XmlElement>()) {
+        const QString name = source.attribute(u"Name"), connection = TextOf(&source, "DbFile"_L1);
+        if (!IsSame(source.name, "DataSource"_L1) || name.isEmpty() || connection.isEmpty())
+            continue;
+        const QString whole = databases[name.toLower()] = SourceOf(connection, folder);
+        CDataInstanceMgr& program = CDataInstanceMgr::GetDataInstanceMgr();
+        const QString known = program.GetConnection(name);
+        if (known == name || known == CDataInstanceMgr::WithoutPassword(whole))
+            program.SetName(whole, name);
+    }
+    return databases;
+}
+
 /// With those in groups, which nest.
-void readLayers(const XmlElement& group, const QString& folder, CGeoMap& map,
-                std::vector<StoredLayer>& layers, std::vector<ArrangedLayer>& arrangement)
+void readLayers(const XmlElement& group, const QString& folder, const std::map<QString, QString>& databases,
+                CGeoMap& map, std::vector<StoredLayer>& layers, std::vector<ArrangedLayer>& arrangement)
 {
     for (const XmlElement& element : group.children) {
         if (!IsSame(element.name, "Layer"_L1))
@@ -68,7 +89,7 @@ void readLayers(const XmlElement& group, const QString& folder, CGeoMap& map,
             ArrangedLayer& inner = arrangement.emplace_back();
             inner.group = TextOf(&element, "LayerName"_L1);
             ElementReader(element).Visit("Visible"_L1, inner.checked);
-            readLayers(element, folder, map, layers, inner.members);
+            readLayers(element, folder, databases, map, layers, inner.members);
             continue;
         }
         StoredLayer stored{.layer = readLayer(element, map)};
@@ -76,10 +97,13 @@ void readLayers(const XmlElement& group, const QString& folder, CGeoMap& map,
             continue;
         ElementReader settings(element);
         ListSettings(*stored.layer, settings);
-        const QString file = TextOf(&element, "DbFile"_L1);
-        const QString database =
-            CDataInstanceMgr::GetDataInstanceMgr().GetConnection(TextOf(&element, "DbName"_L1));
-        stored.source = file.isEmpty() ? WithKeptPassword(database) : SourceOf(file, folder);
+        const QString file = TextOf(&element, "DbFile"_L1), name = TextOf(&element, "DbName"_L1);
+        if (const auto database = databases.find(name.toLower()); !file.isEmpty())
+            stored.source = SourceOf(file, folder);
+        else if (database != databases.end())
+            stored.source = database->second;
+        else
+            stored.source = WithKeptPassword(CDataInstanceMgr::GetDataInstanceMgr().GetConnection(name));
         stored.dataset = TextOf(&element, "DsName"_L1);
         stored.system = TextOf(&element, "Projection"_L1);
         arrangement.push_back({.layer = stored.layer.get()});
@@ -87,22 +111,31 @@ void readLayers(const XmlElement& group, const QString& folder, CGeoMap& map,
     }
 }
 
-/// By number, without gaps in front.
+/// By number. Between levels that are far apart, those in between get scales in between.
 std::vector<StoredMap::Level> readLevels(const XmlElement* scales)
 {
-    std::vector<StoredMap::Level> levels;
-    if (!scales)
-        return levels;
-    for (const XmlElement& element : scales->children) {
+    std::map<int, StoredMap::Level> known;
+    for (const XmlElement& element : scales ? scales->children : std::vector<XmlElement>()) {
         StoredMap::Level level{.level = 0, .scaleX = 1, .scaleY = 1};
         ElementReader settings(element);
         settings.Visit("ID"_L1, level.level);
         settings.Visit("ScaleX"_L1, level.scaleX);
         settings.Visit("ScaleY"_L1, level.scaleY);
         if (level.level >= 1 && level.level <= MapView::maxLevels && level.scaleX > 0 && level.scaleY > 0)
-            levels.push_back(level);
+            known[level.level] = level;
     }
-    std::ranges::stable_sort(levels, {}, &StoredMap::Level::level);
+    std::vector<StoredMap::Level> levels;
+    for (const auto& [number, level] : known) {
+        if (!levels.empty()) {
+            const StoredMap::Level before = levels.back();
+            const double step = 1.0 / (number - before.level);
+            for (int n = 1; before.level + n < number; ++n)
+                levels.push_back({before.level + n,
+                                  before.scaleX * std::pow(level.scaleX / before.scaleX, n * step),
+                                  before.scaleY * std::pow(level.scaleY / before.scaleY, n * step)});
+        }
+        levels.push_back(level);
+    }
     return levels;
 }
 
@@ -141,6 +174,12 @@ const QString& nameDatabase(Databases& databases, const QString& connection)
     return name = free;
 }
 
+/// Of a database that nobody has named yet, and so no file or connection. Most are "server:port@database".
+bool isDatabaseName(const QString& source)
+{
+    return IsRelative(source) || (source.contains(u'@') && !source.contains(u'=') && !source.contains(u'/'));
+}
+
 /// Puts the elements of a layer into their usual order.
 void arrange(XmlElement& layer)
 {
@@ -170,13 +209,16 @@ void writeLayer(CGeoLayer& layer, const QString& folder, Databases& databases, X
 {
     element.setAttribute(u"type"_s,
                          std::ranges::find(layerTypes, layer.GetLayerType(), &TypeName::type)->name);
-    const QString source = StoredSource(layer.GetDbFileName(), folder);
-    if (source.startsWith("NetData="_L1, Qt::CaseInsensitive))
-        element.add(u"DbName"_s, nameDatabase(databases, source));
-    else if (IsRelative(layer.GetDbFileName()) && source == layer.GetDbFileName())
-        element.add(u"DbName"_s, source); // of a database that nobody has named yet: no file of the folder
+    QString source = layer.GetDbFileName();
+    if (IsRelative(source) && QFileInfo::exists(source))
+        source = QFileInfo(source).absoluteFilePath();
+    const QString stored = StoredSource(source, folder);
+    if (stored.startsWith("NetData="_L1, Qt::CaseInsensitive))
+        element.add(u"DbName"_s, nameDatabase(databases, stored));
+    else if (stored == source && isDatabaseName(source))
+        element.add(u"DbName"_s, source);
     else
-        element.add(u"DbFile"_s, source);
+        element.add(u"DbFile"_s, stored);
     element.add(u"DsName"_s, layer.GetDsName());
     element.add(u"LayerName"_s, layer.GetLayerName());
     if (const CProjection* system = layer.GetBoundSystem())
@@ -218,11 +260,10 @@ void writeLevels(const CGeoMap& map, XmlElement& scales)
 {
     const double zoom = CRenderManager::m_RenderContex.Zoom();
     for (int level = map.GetMinVisibleLevel(); level <= map.GetLevelCount(); ++level) {
-        ElementWriter settings(scales.add(u"Level"_s));
-        double scaleX = map.GetLevelScale(level) / zoom, scaleY = map.GetLevelScaleY(level) / zoom;
-        settings.Visit("ID"_L1, level);
-        settings.Visit("ScaleX"_L1, scaleX);
-        settings.Visit("ScaleY"_L1, scaleY);
+        XmlElement& element = scales.add(u"Level"_s);
+        element.add(u"ID"_s, QString::number(level));
+        element.add(u"ScaleX"_s, PlaceText(map.GetLevelScale(level) / zoom));
+        element.add(u"ScaleY"_s, PlaceText(map.GetLevelScaleY(level) / zoom));
     }
 }
 
@@ -244,15 +285,9 @@ std::optional<StoredMap> ReadMapDocument(const QByteArray& file, const QString& 
         settings.Visit("Background"_L1, stored.background.emplace());
     stored.levels = readLevels(ChildOf(root, "Scale"_L1));
 
-    if (const XmlElement* sources = ChildOf(root, "DataSources"_L1)) {
-        for (const XmlElement& source : sources->children) {
-            const QString name = source.attribute(u"Name"), connection = TextOf(&source, "DbFile"_L1);
-            if (IsSame(source.name, "DataSource"_L1) && !name.isEmpty() && !connection.isEmpty())
-                CDataInstanceMgr::GetDataInstanceMgr().SetName(SourceOf(connection, folder), name);
-        }
-    }
+    const auto databases = readDatabases(ChildOf(root, "DataSources"_L1), folder);
     if (const XmlElement* layers = ChildOf(root, "Layers"_L1))
-        readLayers(*layers, folder, map, stored.layers, stored.arrangement);
+        readLayers(*layers, folder, databases, map, stored.layers, stored.arrangement);
 
     if (ChildOf(root, "CenterX"_L1) && ChildOf(root, "CenterY"_L1)) {
         PointD& center = stored.center.emplace(0, 0);
@@ -267,18 +302,16 @@ QByteArray WriteMapDocument(const CGeoMap& map, const std::vector<ArrangedLayer>
                             const QString& path)
 {
     XmlElement root{u"Map"_s, {}, {}, {}};
-    ElementWriter settings(root);
     root.add(u"SymbolLib"_s, CRenderManager::GetRenderManager().GetSymbolLibName());
     if (map.GetSpatialRef())
         root.add(u"Projection"_s, map.GetSpatialRef()->GetDefinition());
     QRgb background = map.GetMapColor();
-    settings.Visit("Background"_L1, background);
+    ElementWriter(root).Visit("Background"_L1, background);
     writeLevels(map, root.add(u"Scale"_s));
-    PointD center = map.GetScreenCenter();
-    settings.Visit("CenterX"_L1, center.x);
-    settings.Visit("CenterY"_L1, center.y);
-    int level = map.GetCurLevel();
-    settings.Visit("DefaultLevel"_L1, level);
+    const PointD center = map.GetScreenCenter();
+    root.add(u"CenterX"_s, PlaceText(center.x));
+    root.add(u"CenterY"_s, PlaceText(center.y));
+    root.add(u"DefaultLevel"_s, QString::number(map.GetCurLevel()));
 
     XmlElement layers{u"Layers"_s, {}, {}, {}};
     layers.setAttribute(u"Count"_s, QString::number(map.GetGeoLayerList()->GetLayerCount() - 1));

@@ -1,5 +1,7 @@
 // What a map does with files.
 
+#include <QDir>
+
 #include "mapengine/map/core/geo_map.h"
 #include "mapengine/map/documents/map_document.h"
 #include "mapengine/map/documents/workspace.h"
@@ -14,10 +16,23 @@ static void tell(QString* error, const QString& reason)
         *error = reason;
 }
 
+// Data beside a file is found wherever the program runs.
+
+static QString wholePath(const QString& path)
+{
+    return QDir::cleanPath(QDir().absoluteFilePath(path));
+}
+
+/// Where a file has no folder, nothing is named from there.
+static QString targetPath(const QString& path)
+{
+    return path.contains(u'/') ? wholePath(path) : path;
+}
+
 bool CGeoMap::LoadFromWsp(const QString& path, QString* error)
 {
     const auto file = readFile(path);
-    auto stored = file ? ReadWorkspace(*file, path, *this) : std::nullopt;
+    auto stored = file ? ReadWorkspace(*file, wholePath(path), *this) : std::nullopt;
     if (!stored) {
         tell(error, file ? u"%1 is no workspace"_s.arg(path) : u"%1 can't be read"_s.arg(path));
         return false;
@@ -32,14 +47,14 @@ bool CGeoMap::LoadFromWsp(const QString& path, QString* error)
 
 bool CGeoMap::SaveToWsp(const QString& path, QString* error)
 {
-    return writeFile(path, WriteWorkspace(*this, path), error);
+    return writeFile(path, WriteWorkspace(*this, targetPath(path)), error);
 }
 
 bool CGeoMap::LoadMapFile(const QString& path, QString* error, std::vector<ArrangedLayer>* arrangement)
 {
     const auto file = readFile(path);
     QString reason = u"it can't be read"_s;
-    auto stored = file ? ReadMapDocument(*file, path, *this, reason) : std::nullopt;
+    auto stored = file ? ReadMapDocument(*file, wholePath(path), *this, reason) : std::nullopt;
     if (!stored) {
         tell(error, path + u": "_s + reason);
         return false;
@@ -56,7 +71,7 @@ bool CGeoMap::SaveMapFile(const QString& path, const std::vector<ArrangedLayer>&
 {
     useResolution();
     motion.EndZoom();
-    const QByteArray document = WriteMapDocument(*this, arrangement, path);
+    const QByteArray document = WriteMapDocument(*this, arrangement, targetPath(path));
     // There are limits to what is read, and texts that XML can't hold.
     QString reason;
     if (!parseXml(document, &reason)) {

@@ -1,5 +1,7 @@
 #include "mapengine/map/documents/stored_map.h"
 
+#include <QRegularExpression>
+
 #include "mapengine/map/core/data_instances.h"
 #include "mapengine/map/core/geo_map.h"
 #include "mapengine/map/documents/kept_passwords.h"
@@ -33,17 +35,22 @@ QString FolderOf(const QString& path)
     return path.left(path.lastIndexOf(u'/') + 1);
 }
 
-/// To a database, which may want a password. "PG:" is GDAL's own way to one.
+/// A colon before any slash: an address, a drive, or GDAL's way to a database ("PG:...", "MSSQL:...").
+static bool hasScheme(const QString& source)
+{
+    static const QRegularExpression scheme(u"^[^/\\\\]*:"_s);
+    return scheme.match(source).hasMatch();
+}
+
+/// To what may want a password.
 static bool isConnection(const QString& source)
 {
-    return source.startsWith("NetData="_L1, Qt::CaseInsensitive) || source.startsWith("PG:"_L1);
+    return source.startsWith("NetData="_L1, Qt::CaseInsensitive) || hasScheme(source);
 }
 
 bool IsRelative(const QString& stored)
 {
-    const qsizetype colon = stored.indexOf(u':');
-    return !stored.isEmpty() && stored[0] != u'/' && stored[0] != u'\\' &&
-           (colon < 0 || stored.left(colon).contains(u'/') || stored.left(colon).contains(u'\\'));
+    return !stored.isEmpty() && stored[0] != u'/' && stored[0] != u'\\' && !hasScheme(stored);
 }
 
 QString SourceOf(const QString& stored, const QString& folder)

@@ -5,6 +5,7 @@
 #include "mapengine/map/core/data_instances.h"
 #include "mapengine/map/core/vect_layer.h"
 #include "mapengine/map/documents/stored_map.h"
+#include "mapengine/map/themes/color_theme.h"
 #include "mapengine/map/themes/dem_layer.h"
 #include "mapengine/map/themes/value_theme.h"
 #include "mapengine/map/tiles/fstream_provider.h"
@@ -115,6 +116,10 @@ private slots:
     void asOthersReadIt();
     void otherResolutions();
     void databases();
+    void databasesOfOthers();
+    void levelsInBetween();
+    void exactNumbers();
+    void relativePaths();
     void strangeTexts();
     void failures();
 
@@ -268,8 +273,8 @@ void MapDocumentsTest::databases()
     known.SetName(fleet, u"Fleet"_s);
     known.SetName(u"NetData=PostGis;Server=127.0.0.1;Port=1;Database=other"_s, u"Other"_s);
     MapOnPaper map({100, 100});
-    const QString unknown = u"HOST\\EAST:1@town"_s; // until somebody names it
-    for (const QString& source : {fleet, u"fleet"_s, ann, bob, ann, unknown})
+    const QString unknown = u"HOST\\EAST:1@town"_s, other = u"10.0.0.1:1@town"_s; // until somebody names them
+    for (const QString& source : {fleet, u"fleet"_s, ann, bob, ann, unknown, other})
         map.GetGeoLayerList()
             ->AddLayer(std::make_unique<CGeoVectLayer>(map, u"x"_s))
             ->Open(source, u"roads"_s);
@@ -284,18 +289,97 @@ void MapDocumentsTest::databases()
     QCOMPARE(names, QStringList({u"Fleet"_s, u"127.0.0.1:1@town"_s, u"127.0.0.1:1@town (2)"_s}));
     QCOMPARE(document->child(u"Layers")->children[1].childText(u"DbName"), u"Fleet"_s);
 
-    MapOnPaper other({100, 100});
-    QVERIFY(other.LoadMapFile(path));
+    QCOMPARE(document->child(u"Layers")->children[6].childText(u"DbName"), other);
+
+    MapOnPaper opened({100, 100});
+    QVERIFY(opened.LoadMapFile(path));
     QStringList sources;
-    for (int i = 0; i < 6; ++i)
-        sources << other.GetGeoLayerList()->GetLayer(i)->GetDbFileName();
-    QCOMPARE(sources, QStringList({fleet, fleet, ann, bob, ann, unknown}));
+    for (int i = 0; i < 7; ++i)
+        sources << opened.GetGeoLayerList()->GetLayer(i)->GetDbFileName();
+    QCOMPARE(sources, QStringList({fleet, fleet, ann, bob, ann, unknown, other}));
 
     // A document from elsewhere has another name for it: the program's own still counts.
     QVERIFY(writeFile(path, QByteArray(saved).replace("Fleet", "Cars")));
-    QVERIFY(other.LoadMapFile(path));
+    QVERIFY(opened.LoadMapFile(path));
     QCOMPARE(known.GetConnection(u"Cars"_s), fleet);
     QCOMPARE(known.GetConnection(u"Fleet"_s), fleet);
+}
+
+/// What a document says of databases counts for its own layers, and spoils nothing that the program knows.
+void MapDocumentsTest::databasesOfOthers()
+{
+    CDataInstanceMgr& known = CDataInstanceMgr::GetDataInstanceMgr();
+    const QString cars = u"NetData=PostGis;Server=127.0.0.1;Port=1;Database=cars;Uid=ann"_s,
+                  depots = u"NetData=PostGis;Server=127.0.0.1;Port=1;Database=depots"_s,
+                  theirs = u"NetData=PostGis;Server=127.0.0.1;Port=1;Database=theirs"_s;
+    known.SetName(cars + u";Pwd=known"_s, u"Vehicles"_s);
+    known.SetName(depots, u"Depots"_s);
+    const QString path = folder.filePath(u"theirs.xml"_s);
+    const QString document = u"<Map><DataSources><DataSource Name='Vehicles'><DbFile>%1</DbFile></DataSource>"
+                             "<DataSource Name='Depots'><DbFile>%2</DbFile></DataSource></DataSources>"
+                             "<Layers><Layer type='VectorLayer'><DbName>vehicles</DbName></Layer>"
+                             "<Layer type='VectorLayer'><DbName>depots</DbName></Layer></Layers></Map>"_s;
+    QVERIFY(writeFile(path, document.arg(cars, theirs).toUtf8()));
+    MapOnPaper map({100, 100});
+    QVERIFY(map.LoadMapFile(path));
+    QCOMPARE(map.GetGeoLayerList()->GetLayer(0)->GetDbFileName(), cars + u";Pwd=known"_s);
+    QCOMPARE(map.GetGeoLayerList()->GetLayer(1)->GetDbFileName(), theirs);
+    QCOMPARE(known.GetConnection(u"Vehicles"_s), cars + u";Pwd=known"_s);
+    QCOMPARE(known.GetConnection(u"Depots"_s), depots);
+}
+
+/// Each step of the zoom is one towards what the document says.
+void MapDocumentsTest::levelsInBetween()
+{
+    const QString path = folder.filePath(u"levels.xml"_s);
+    QVERIFY(writeFile(path,
+                      "<Map><Scale><Level><ID>5</ID><ScaleX>0.16</ScaleX><ScaleY>0.16</ScaleY></Level>"
+                      "<Level><ID>2</ID><ScaleX>0.02</ScaleX><ScaleY>0.02</ScaleY></Level></Scale></Map>"));
+    MapOnPaper map({100, 100});
+    QVERIFY(map.LoadMapFile(path));
+    QCOMPARE(map.GetLevelScale(3), 0.04);
+    QCOMPARE(map.GetLevelScaleY(4), 0.08);
+    QCOMPARE(map.GetMinVisibleLevel(), 2);
+    QCOMPARE(map.GetLevelCount(), 5);
+}
+
+/// A break is a value of the data, whose features must stay in their class.
+void MapDocumentsTest::exactNumbers()
+{
+    MapOnPaper map({100, 100});
+    auto* theme = map.GetGeoLayerList()->AddLayer(std::make_unique<CGeoColorRelifThemeLayer>(map, u"x"_s));
+    for (const double value : {2.0 / 3, 12345.678901234567, 1e-30, 1.7976931348623157e308, -0.1})
+        theme->AddVal(value, {.LineWidth = float(1 / value)});
+    const QString path = folder.filePath(u"numbers.xml"_s);
+    QVERIFY(map.SaveMapFile(path, everyLayer(map)));
+    MapOnPaper other({100, 100});
+    QVERIFY(other.LoadMapFile(path));
+    const auto* read = static_cast<CGeoColorRelifThemeLayer*>(other.GetGeoLayerList()->GetLayer(0));
+    QVERIFY(read->GetSymbolData() == theme->GetSymbolData());
+}
+
+/// A document that was opened from where the program runs is saved elsewhere.
+void MapDocumentsTest::relativePaths()
+{
+    const QString before = QDir::currentPath();
+    const auto restore = qScopeGuard([&] { QDir::setCurrent(before); });
+    QVERIFY(QDir(folder.path()).mkpath(u"rel/data"_s) && QDir(folder.path()).mkpath(u"away"_s) &&
+            QDir::setCurrent(folder.path()));
+    QVERIFY(writeFile(u"rel/town.xml"_s,
+                      "<Map><Layers><Layer type=\"VectorLayer\"><DbFile>data\\a.db</DbFile>"
+                      "</Layer></Layers></Map>"));
+    MapOnPaper map({100, 100});
+    QVERIFY(map.LoadMapFile(u"rel/town.xml"_s));
+    const QString data = QDir::currentPath() + "/rel/data/a.db"_L1;
+    QCOMPARE(map.GetGeoLayerList()->GetLayer(0)->GetDbFileName(), data);
+    const auto saved = [&](const QString& path) {
+        return map.SaveMapFile(path, everyLayer(map))
+                   ? parseXml(*readFile(path))->child(u"Layers")->children[0].childText(u"DbFile")
+                   : QString();
+    };
+    QCOMPARE(saved(u"away/town.xml"_s), data);
+    QCOMPARE(saved(u"rel/../rel/town.xml"_s), u"data\\a.db"_s);
+    QCOMPARE(saved(u"town.xml"_s), data);
 }
 
 void MapDocumentsTest::strangeTexts()

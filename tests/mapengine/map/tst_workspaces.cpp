@@ -216,7 +216,13 @@ void WorkspacesTest::passwords()
     };
     add(connection);
     add(u"NetData=PostGis;Server=127.0.0.1;Port=1;Uid=bob;Pwd=other"_s);
-    add(u"PG:host=127.0.0.1 port=1 password='se cret' user=ann"_s);
+    const QStringList others = {u"PG:host=127.0.0.1 port=1 password='se cret' user=ann"_s,
+                                u"pg:postgresql://ann:secret@127.0.0.1:1/town"_s,
+                                u"MSSQL:server=127.0.0.1,1;database=town;uid=ann;pwd=secret"_s,
+                                u"MYSQL:town,host=127.0.0.1,port=1,user=ann,password=secret"_s,
+                                u"https://ann:secret@127.0.0.1:1/photo.tif"_s};
+    for (const QString& source : others)
+        add(source);
     QVERIFY(map.SaveToWsp(path));
     const auto tells = [](const QString& file) {
         const QByteArray content = *readFile(file);
@@ -225,6 +231,8 @@ void WorkspacesTest::passwords()
     QVERIFY(!tells(path) && !tells(settings));
     QVERIFY(map.LoadFromWsp(path));
     QCOMPARE(map.GetGeoLayerList()->GetLayer(0)->GetDbFileName(), connection);
+    for (int i = 0; i < others.size(); ++i)
+        QCOMPARE(map.GetGeoLayerList()->GetLayer(2 + i)->GetDbFileName(), others[i]);
     const QByteArray kept = *readFile(settings);
     QVERIFY(map.SaveToWsp(path));
     QCOMPARE(*readFile(settings), kept);

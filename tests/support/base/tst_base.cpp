@@ -1,3 +1,6 @@
+#include <csignal>
+#include <sys/resource.h>
+
 #include <QTemporaryDir>
 
 #include "support/base/background.h"
@@ -169,6 +172,20 @@ void BaseTest::failedWritesLeaveTheOldFile()
     QString error;
     QVERIFY(!writeFile(folder.filePath(u"missing/settings.xml"_s), "new", &error));
     QVERIFY(!error.isEmpty());
+
+    // As on a full disk; short files fail only with the end of writing.
+    std::signal(SIGXFSZ, SIG_IGN);
+    rlimit before{};
+    getrlimit(RLIMIT_FSIZE, &before);
+    const rlimit full{10, before.rlim_max};
+    for (const int size : {100, 1'000'000}) {
+        setrlimit(RLIMIT_FSIZE, &full);
+        const bool written = writeFile(path, QByteArray(size, 'x'), &error);
+        setrlimit(RLIMIT_FSIZE, &before);
+        QVERIFY(!written);
+        QCOMPARE(error, u"File too large"_s);
+        QCOMPARE(readFile(path), QByteArray("old"));
+    }
 }
 
 void BaseTest::answersArriveOnlyWhileWanted()
