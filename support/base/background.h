@@ -10,7 +10,8 @@
 BASE_EXPORT void runInBackground(std::function<void()> work);
 /// The same for what must not wait until others are done. It gets a thread at once, so use it sparingly.
 BASE_EXPORT void runAtOnce(std::function<void()> work);
-/// For the end of the program: waits until all of both is done; false when it takes longer than this.
+/// For the end of the program: waits until all of both is done. What must not wait may be storing something:
+/// it gets ten seconds, the rest this long. False when they were not enough.
 BASE_EXPORT bool waitForBackground(std::chrono::milliseconds longest);
 /// Runs a call on the GUI thread, after the events already waiting there.
 BASE_EXPORT void callOnGuiThread(std::function<void()> call);

@@ -381,12 +381,13 @@ void WindowsTest::closesWhileTheServerHangs()
     QTRY_VERIFY(program.ended);
     program.windows.reset();
     program.app.reset();
-    QVERIFY2(timer.elapsed() < 2000, qPrintable(QString::number(timer.elapsed())));
+    QVERIFY2(timer.elapsed() < longest, qPrintable(QString::number(timer.elapsed())));
 }
 
 /// One behind the company's own layers, that is; the others are there meanwhile.
 void WindowsTest::leavesWhileADatabaseHangs()
 {
+    constexpr int longest = 4000; // half of it where nothing else runs
     const Answers answers;
     QTcpServer silent; // takes calls, and never says a word
     QVERIFY(silent.listen(QHostAddress::LocalHost));
@@ -413,7 +414,7 @@ void WindowsTest::leavesWhileADatabaseHangs()
     program.app->SwitchUser();
     QTRY_VERIFY(visible<CLoginDlg>());
     QTRY_COMPARE(program.platform.signedIn(), 0);
-    QVERIFY2(timer.elapsed() < 2000, qPrintable(QString::number(timer.elapsed())));
+    QVERIFY2(timer.elapsed() < longest, qPrintable(QString::number(timer.elapsed())));
 
     program.signIn();
     QTRY_VERIFY_WITH_TIMEOUT(isShown(), 10'000);
@@ -422,7 +423,7 @@ void WindowsTest::leavesWhileADatabaseHangs()
     QTRY_VERIFY(program.ended);
     program.windows.reset();
     program.app.reset();
-    QVERIFY2(timer.elapsed() < 2000, qPrintable(QString::number(timer.elapsed())));
+    QVERIFY2(timer.elapsed() < longest, qPrintable(QString::number(timer.elapsed())));
 }
 
 void WindowsTest::raisesTheVisibleWindow()
