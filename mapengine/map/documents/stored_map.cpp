@@ -60,7 +60,10 @@ QString SourceOf(const QString& stored, const QString& folder)
         return WithKeptPassword(source);
     if (source != stored || !IsRelative(stored))
         return source;
-    return folder + QString(stored).replace(u'\\', u'/');
+    QString file = QString(stored).replace(u'\\', u'/');
+    while (file.startsWith("./"_L1))
+        file.remove(0, 2);
+    return folder + file;
 }
 
 QString StoredSource(const QString& source, const QString& folder)
@@ -71,5 +74,10 @@ QString StoredSource(const QString& source, const QString& folder)
     if (folder.isEmpty() || !whole.startsWith(folder))
         return whole;
     const QString relative = whole.sliced(folder.size()).replace(u'/', u'\\');
-    return SourceOf(relative, folder) == whole ? relative : whole;
+    // Names that look like something else, "12:30.db" say, are found in ".".
+    for (const QString& stored : {relative, u".\\"_s + relative}) {
+        if (SourceOf(stored, folder) == whole)
+            return stored;
+    }
+    return whole;
 }

@@ -175,6 +175,7 @@ void WorkspacesTest::sources_data()
     row("beside it", u"FOLDER/town.dbx"_s, u"town.dbx"_s);
     row("below it", u"FOLDER/data/roads/town.dbx"_s, u"data\\roads\\town.dbx"_s);
     row("in a folder with a longer name", u"FOLDER2/town.dbx"_s, u"FOLDER2/town.dbx"_s);
+    row("a file that looks like an address", u"FOLDER/12:30.dbx"_s, u".\\12:30.dbx"_s);
     row("a file with a strange name", u"FOLDER/a\\b:c.dbx"_s, u"FOLDER/a\\b:c.dbx"_s);
     row("of another system", u"D:\\maps\\town.dbx"_s, u"D:\\maps\\town.dbx"_s);
     row("an address", u"https://maps.example/wms"_s, u"https://maps.example/wms"_s);
