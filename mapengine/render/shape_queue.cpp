@@ -13,6 +13,16 @@ constexpr double pixelsPerVertex = 500;
 constexpr size_t partWork = 2000;
 constexpr size_t mostWork = 60 * partWork;
 constexpr size_t mostOwnWork = 8 * partWork; ///< then a window has waited for some 10 ms
+
+/// Large shapes are rare: their memory is not to be kept, by each part and each thread.
+template <typename Type>
+void empty(std::vector<Type>& records)
+{
+    constexpr size_t mostKept = 1'000'000; // bytes
+    if (records.capacity() * sizeof(Type) > mostKept)
+        records = std::vector<Type>(); // {} would keep its room
+    records.clear();
+}
 } // namespace
 
 void ShapeQueue::setSize(int newWidth, int newHeight)
@@ -26,10 +36,10 @@ void ShapeQueue::clear()
 {
     helpers.finish();
     for (size_t i = 0; i <= open && i < parts.size(); ++i) {
-        if (parts[i].vertices.capacity() > 10 * partWork)
-            parts[i] = {}; // such large shapes are rare, and their memory is not to be kept
-        parts[i].vertices.clear();
-        parts[i].shapes.clear();
+        empty(parts[i].vertices);
+        empty(parts[i].shapes);
+        empty(parts[i].spans);
+        empty(parts[i].covers);
         parts[i].work = 0;
     }
     open = work = ownWork = 0;
@@ -109,8 +119,6 @@ void ShapeQueue::rasterizeEach(const Part& part, Tracer& tracer, Visit visit) co
 void ShapeQueue::trace(Part& part) const
 {
     Tracer& tracer = Tracer::ofThread();
-    tracer.spans.clear();
-    tracer.covers.clear();
     rasterizeEach(part, tracer, [&](const Shape& shape) {
         if (!tracer.rasterizer.rewind_scanlines())
             return;
@@ -142,6 +150,8 @@ void ShapeQueue::trace(Part& part) const
     std::array<size_t, bandCount + 1> next = part.bands;
     for (const Span& span : tracer.spans)
         part.spans[next[bandOf(span)]++] = span;
+    empty(tracer.spans);
+    empty(tracer.covers);
 }
 
 void ShapeQueue::draw(Pixels& pixels)
