@@ -4,6 +4,7 @@
 #include "mapengine/map/core/log_center.h"
 #include "mapengine/map/documents/workspace.h"
 #include "support/base/files.h"
+#include "support/base/long_wait.h"
 
 using namespace Qt::StringLiterals;
 
@@ -20,6 +21,7 @@ void PageWorkspace::Show(const QString& path)
     if (!path.isEmpty())
         reading.start(
             [path] {
+                const LongWait wait; // for a drive that has gone
                 auto file = readFile(path);
                 if (!file && QFile::exists(path))
                     CLogCenter::GetInstance().WriteLog(u"%1 can't be read"_s.arg(path));

@@ -110,10 +110,14 @@ private:
             const auto seen = ClipSegmentToBox(segment.p1(), segment.p2(), screen);
             if (!seen)
                 continue;
-            const double passed = std::max(std::ceil((start + seen->first * part - first) / interval), 0.0);
+            // From where the segment comes into the window: on a very long one, a pixel more or less is lost.
+            const double seenFrom = start + seen->first * part,
+                         seenLength = (seen->second - seen->first) * part;
+            const double passed = std::max(std::ceil((seenFrom - first) / interval), 0.0);
             const double angle = std::atan2(segment.dy(), segment.dx());
-            for (double at = first + passed * interval; at < start + seen->second * part; at += interval)
-                drawArrow(shape, segment.pointAt((at - start) / part), angle);
+            for (double at = std::max(first + passed * interval - seenFrom, 0.0); at < seenLength;
+                 at += interval)
+                drawArrow(shape, segment.pointAt(seen->first + at / part), angle);
         }
     }
 

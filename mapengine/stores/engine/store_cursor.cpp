@@ -2,6 +2,8 @@
 
 #include <deque>
 
+#include "support/base/long_wait.h"
+
 using namespace Qt::StringLiterals;
 using namespace std::chrono_literals;
 
@@ -182,12 +184,19 @@ bool StoreCursor::IsReady() const
     return hasMore();
 }
 
+/// As long as it takes, in nobody's way.
+void StoreCursor::waitPatiently(std::unique_lock<std::mutex>& lock, const std::function<bool()>& ready) const
+{
+    const LongWait wait;
+    results->changed.wait(lock, ready);
+}
+
 bool StoreCursor::step()
 {
     if (next >= rows.size() && copies) {
         taken.clear();
         std::unique_lock lock(results->mutex);
-        results->changed.wait(lock, [this] { return hasMore(); });
+        waitPatiently(lock, [this] { return hasMore(); });
         taken.swap(results->batches);
         rows = std::exchange(results->rows, {});
         next = 0;
@@ -229,7 +238,7 @@ const CGeoFeildList& StoreCursor::GetFeildList() const
     std::unique_lock lock(results->mutex);
     const auto begun = [this] { return results->begun; };
     if (copies)
-        results->changed.wait(lock, begun);
+        waitPatiently(lock, begun);
     else if (!begun() && !thread->IsSilent() && !results->changed.wait_for(lock, longestWait, begun))
         thread->SetSilent();
     return results->fields; // never changes after the beginning

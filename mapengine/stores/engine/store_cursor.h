@@ -1,6 +1,8 @@
 #pragma once
 
 #include <deque>
+#include <functional>
+#include <mutex>
 
 #include "mapengine/stores/engine/dataset.h"
 #include "mapengine/stores/engine/store_thread.h"
@@ -45,6 +47,7 @@ public:
 
 private:
     bool hasMore() const;
+    void waitPatiently(std::unique_lock<std::mutex>& lock, const std::function<bool()>& ready) const;
     bool step();
     const FoundRow* current() const { return next == 0 || next > rows.size() ? nullptr : rows[next - 1]; }
 

@@ -5,6 +5,7 @@
 
 #include "mapengine/map/core/log_center.h"
 #include "mapengine/stores/engine/store_cursor.h"
+#include "support/base/long_wait.h"
 
 using namespace Qt::StringLiterals;
 
@@ -492,6 +493,7 @@ CopySource StoreProvider::copySource(const std::optional<QStringList>& fields)
     StoreCursor::Request request;
     request.query.fields = fields;
     return [dataset = dataset, request](QString& failure) {
+        const LongWait wait; // for the connection
         try {
             const auto own = dataset->OpenAgain();
             auto ownThread = std::make_shared<StoreThread>([own] { own->Cancel(); });

@@ -321,6 +321,9 @@ void ThemesTest::arrows()
     theme.interval = 1;
     store.add(CGeoPolyLine(CCoordSequence({{-1e12, 200}, {1e12, 200}})), {});
     QCOMPARE(map.colorAt(0, 200), red);
+    store.add(CGeoPolyLine(CCoordSequence({{-1e17, -200}, {1e17, -200}})),
+              {}); // where a pixel counts nothing
+    map.colorAt(0, 200);
 }
 
 QTEST_MAIN(ThemesTest)

@@ -6,6 +6,7 @@
 #include "mapengine/map/core/geo_polygon.h"
 #include "mapengine/map/core/log_center.h"
 #include "mapengine/map/core/map_context.h"
+#include "mapengine/map/themes/point_theme.h"
 #include "tests/mapengine/map_host_window.h"
 #include "tests/mapengine/stores/postgis_server.h"
 #include "tests/mapengine/stores/store_testing.h"
@@ -21,6 +22,7 @@ private slots:
     void serverFreezesAndDies();
     void editsComeBack();
     void stoppedQueriesFail();
+    void pointsTakeNobodysPlace();
 };
 
 /// Less than the window would wait for a store, and more than a busy machine needs.
@@ -166,6 +168,31 @@ void SilentStoreTest::stoppedQueriesFail()
     const CGeoDataSets rows = store->QueryAttribute(u"SELECT pg_sleep(9)"_s);
     QTRY_VERIFY(rows.IsReady());
     QVERIFY(!rows.GetError().isEmpty());
+}
+
+/// Themes wait for all of their points, however long it takes.
+void SilentStoreTest::pointsTakeNobodysPlace()
+{
+    PostgisServer server;
+    if (!server.IsThere())
+        QSKIP("no PostGIS server");
+    QCOMPARE(CGeoDataProvider::CreateDataset(server.GetConnection(), u"points"_s, {}, {}, FeatureType::Point),
+             QString());
+    const std::shared_ptr<CGeoDataProvider> points = openDataset(server.GetConnection(), u"points"_s);
+    MapHostWindow map(QSize(300, 300));
+    server.Signal(SIGSTOP);
+    constexpr int moreThanThreads = 40;
+    CGeoHeatMapLayer* heat = nullptr;
+    for (int i = 0; i < moreThanThreads; ++i) {
+        heat = map.GetGeoLayerList()->AddLayer(std::make_unique<CGeoHeatMapLayer>(map, u"heat"_s));
+        heat->SetDataProvider(points);
+        heat->MapProjUpdate();
+    }
+    const auto done = std::make_shared<std::atomic<bool>>();
+    runInBackground([done] { *done = true; });
+    QTRY_VERIFY(*done);
+    server.Signal(SIGCONT);
+    QTRY_VERIFY_WITH_TIMEOUT(heat->IsLoaded(), 20'000);
 }
 
 QTEST_MAIN(SilentStoreTest)
