@@ -381,7 +381,7 @@ void WindowsTest::closesWhileTheServerHangs()
     QTRY_VERIFY(program.ended);
     program.windows.reset();
     program.app.reset();
-    QVERIFY2(timer.elapsed() < longest, qPrintable(QString::number(timer.elapsed())));
+    QVERIFY2(timer.elapsed() < 2000, qPrintable(QString::number(timer.elapsed())));
 }
 
 /// One behind the company's own layers, that is; the others are there meanwhile.
