@@ -114,7 +114,6 @@ private:
 CameraControl::CameraControl(LibInstance& library) : sender(std::make_shared<Sender>(library, this))
 {
     longestWait.setSingleShot(true);
-    longestWait.setInterval(1s);
     connect(&longestWait, &QTimer::timeout, this, [this] {
         sender->drop();
         if (const auto next = std::exchange(afterStops, nullptr))
@@ -187,13 +186,15 @@ void CameraControl::leave(std::function<void()> next)
     if (sender->isIdle())
         return next();
     afterStops = std::move(next);
-    longestWait.start();
+    longestWait.start(1s);
 }
 
 void CameraControl::onAllSent()
 {
     if (!afterStops || !sender->isIdle())
         return;
-    longestWait.stop();
-    std::exchange(afterStops, nullptr)();
+    // Each command has a connection of its own: the platform may not have read it yet, and ignores it once the
+    // user is signed out.
+    constexpr std::chrono::milliseconds moment = 300ms;
+    longestWait.start(std::min(moment, longestWait.remainingTimeAsDuration()));
 }
