@@ -227,7 +227,7 @@ void PlaybackTest::downloadsSayHowTheyEnd()
     dialog->close();
     QTRY_VERIFY(folder.entryList(QDir::Files).size() > 1);
     folder.removeRecursively();
-    QTRY_COMPARE_WITH_TIMEOUT(notes.size(), 1, 20'000);
+    QTRY_COMPARE_WITH_TIMEOUT(notes.size(), 1, 60'000); // with the next minute's file
     QVERIFY(notes.first().at(1).toString().contains(LoadText(1519)));
 }
 
