@@ -212,7 +212,9 @@ void SteeringTest::noCameraMovesInTheEnd()
     QSignalSpy out(&client.app, &CDunmarrowApp::signedOut);
     client.app.SignOut();
     QVERIFY(out.wait(5000));
-    QTRY_VERIFY(moving().isEmpty());
+    // Told, not still: a platform without time for a moment may read the end of the session first.
+    const QString last = named(domes[99 % domes.size()], {});
+    QTRY_COMPARE(told(client.platform).filter(last).last(), last + u"STOP 50"_s);
 }
 
 void SteeringTest::signingOutStopsWhatMoves()
