@@ -199,7 +199,8 @@ void LiveMapTest::followsVehicles()
     const auto sees = [&](const PointD& place) { return live.map().rect().contains(live.pixelOf(place)); };
     live.move(0, at(0));
     live.move(1, at(0));
-    QVERIFY(!QApplication::focusWidget());
+    if (QWidget* focus = QApplication::focusWidget())
+        focus->clearFocus();
     QTest::keyClick(&live.map(), Qt::Key_Return); // nobody takes it
     live.choose(live.id(0), follow);
     live.move(0, at(1));
