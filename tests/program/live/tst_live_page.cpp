@@ -173,6 +173,7 @@ void LivePageTest::keepsTheLatestAlarms()
     QCOMPARE(ofOne->topLevelItem(9)->text(2), u"event 3"_s);
 
     // The newest event is the first, or where the list is sorted; the row that was chosen stays so.
+    live.bottom().lists().setCurrentIndex(CBottomChildPreview::Events);
     const DeviceId other = live.cameras.back().PUID;
     emit events.vehicleEvent(u"13"_s, other, u"event 13"_s);
     QCOMPARE(ofOne->topLevelItemCount(), 10);
