@@ -195,7 +195,7 @@ void StoreProvider::later(Change change, StoreAnswer done)
         callOnGuiThread([failure = ownFailure, now, done, self, before] {
             const auto provider = self.lock();
             if (provider && now && (*provider)->changes == before)
-                (*provider)->info = *now;
+                (*provider)->renew(*now);
             if (provider && done)
                 done(failure);
             else if (!failure.isEmpty())
@@ -203,6 +203,13 @@ void StoreProvider::later(Change change, StoreAnswer done)
         });
         return !lost;
     });
+}
+
+void StoreProvider::renew(const DatasetInfo& now)
+{
+    if (now.system != info.system)
+        projection = CProjection::CreateProjection(now.system);
+    info = now;
 }
 
 // What the dataset is
