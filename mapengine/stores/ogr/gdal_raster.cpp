@@ -172,7 +172,7 @@ private:
                 if (GDALRasterBand* overview = band->GetOverview(k))
                     smallest = std::clamp(double(overview->GetXSize()), 1.0, smallest);
             }
-            longestSquare = std::min(longestSquare, longestRead * band->GetXSize() / smallest);
+            longestSquare = std::min(longestSquare, longestRead * (band->GetXSize() / smallest));
         }
     }
 

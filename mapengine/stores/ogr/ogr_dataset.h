@@ -89,8 +89,8 @@ private:
     File file;
     std::unique_ptr<QTemporaryDir> aside; ///< holds the copy that is edited
     CGeoFeildList fields;
-    int stride = 0; ///< between the ids of two layers
-    int writes = 0; ///< edits so far
+    int stride = 0;              ///< between the ids of two layers
+    int writes = 0;              ///< edits so far
     std::vector<Change> changes; ///< of this step
     int inserted = 0;            ///< in this edit
     bool wasEmpty = false;       ///< before it

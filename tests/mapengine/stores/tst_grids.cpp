@@ -519,7 +519,8 @@ void GridsTest::hugeFiles()
     }
     // One that can only be read as a whole.
     constexpr int side = 30'000;
-    const char* const options[] = {"COMPRESS=DEFLATE", "SPARSE_OK=YES", "BLOCKYSIZE=30000", nullptr};
+    const char* const options[] = {"COMPRESS=DEFLATE", "SPARSE_OK=YES",    "TILED=YES",
+                                   "BLOCKXSIZE=30000", "BLOCKYSIZE=30000", nullptr};
     GDALClose(GetGDALDriverManager()->GetDriverByName("GTiff")->Create(whole.toUtf8().data(), side, side, 1,
                                                                        GDT_Byte, options));
     QVERIFY(!CRasterDataProvider::Open(whole, error));
