@@ -252,6 +252,7 @@ void LiveWindowsTest::closesByItself()
     client.app.cameras.press(steered, CameraControl::Up, 50);
     Clock::advance(20s);
     QTRY_VERIFY(!page.grid->GetGridWindow(1)->isPlaying());
+    QTest::qWait(1200);
     client.app.cameras.release();
     Clock::advance(110s);
     QTest::qWait(1200);
