@@ -79,6 +79,8 @@ void CBottomChildPreview::followFleet()
     connect(&dispatcher, &EventDispatcher::deviceStateChanged, this, &CBottomChildPreview::SetVehicleState);
     connect(&dispatcher, &EventDispatcher::connectionLost, this, [this] {
         vehicles.setAllOffLine();
+        lockRows.clear(); // nobody tells how they stand by now
+        locks->clear();
         showStates();
     });
     connect(&dispatcher, &EventDispatcher::alarmRow, this, &CBottomChildPreview::InsertInfoItem);

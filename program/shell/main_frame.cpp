@@ -56,6 +56,8 @@ CMainFrame::CMainFrame(CDunmarrowApp& app)
         toolBar->button(CToolBarDlg::Playback)->SetSelected(number != CPage::Live);
     });
     addPages(*view, app);
+    connect(static_cast<CPagePreview*>(view->page(CPage::Live)), &CPagePreview::unsealingAwaited, toolBar,
+            &CToolBarDlg::SetWaitingVehicles);
     addSettingsPages(*localParam, app);
     addDevicePages(*remoteParam, app);
     view->ShowPage(CPage::Live);
