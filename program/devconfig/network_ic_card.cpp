@@ -47,7 +47,7 @@ void CNetworkSubICCard::tell()
 void CNetworkSubICCard::ReloadTexts()
 {
     for (size_t i = 0; i < locks.size(); ++i)
-        locks[i]->setText(lockPlaceName(i));
+        locks[i]->setText(lockName(i));
     all->setText(LoadText(1006));
     okButton->setText(LoadText(37));
 }
