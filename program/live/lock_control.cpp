@@ -209,15 +209,12 @@ QTreeWidgetItem* CDlgLockCtrl::rowOf(const DeviceId& vehicle) const
 void CDlgLockCtrl::countRows()
 {
     header->setText(fillText(LoadText(1358), {list->topLevelItemCount()}));
-<<<<<<< HEAD
     bool mayAny = list->topLevelItemCount() == 0;
     for (int row = 0; row < list->topLevelItemCount() && !mayAny; ++row)
         mayAny = mayUseLocks(app, vehicleOf(list->topLevelItem(row)), DeviceRight::Unseal);
     unsealButton->setEnabled(mayAny);
     unsealButton->setToolTip(mayAny ? QString() : LoadText(1285));
-=======
     emit waitingChanged(list->topLevelItemCount());
->>>>>>> main
 }
 
 // --- Unsealing ---
