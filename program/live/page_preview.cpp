@@ -29,7 +29,6 @@ CPagePreview::CPagePreview(CDunmarrowApp& app)
 
     connect(frame, &CChildPreview::toggleFullScreen, this, &CPage::toggleFullScreen);
     connect(&app.deviceTree, &DeviceTree::loaded, this, &CPagePreview::RefreshVehicleFixes);
-    addAction(bottomPane->lists().exportAction());
     connectTree();
     connectMap();
     connectAlarms();
