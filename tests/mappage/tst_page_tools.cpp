@@ -285,6 +285,8 @@ void PageToolsTest::playsTracks()
     QTRY_VERIFY(popup->isVisible());
     window->doubleClick(pixelOf({alarm.lng, alarm.lat}));
     QVERIFY(window->alarms == std::vector{alarm.time});
+    window->doubleClick(pixelOf({alarm.lng, alarm.lat}) - QPoint(0, 28)); // its pin stands on the place
+    QCOMPARE(window->alarms.size(), 2u);
 
     // The map goes with the vehicle, with room above it for its pop-up, and the track ends.
     GisSetTrackLinePlayMode(page, 20);
