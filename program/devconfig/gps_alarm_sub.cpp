@@ -4,11 +4,11 @@
 #include <QComboBox>
 #include <QHBoxLayout>
 #include <QLabel>
-#include <QTimeEdit>
 
 #include "program/controls/num_edit.h"
 #include "program/controls/texts.h"
 #include "program/controls/theme.h"
+#include "program/controls/time_field.h"
 
 using namespace Qt::StringLiterals;
 
@@ -150,7 +150,7 @@ void CGPSAlarmSubTimeset::addPeriod(const TerminalRecord& record, size_t period)
 {
     auto row = new QWidget;
     auto box = new QCheckBox;
-    auto start = new QTimeEdit, end = new QTimeEdit;
+    auto start = new TimeField<QTimeEdit>(u"HH:mm"_s), end = new TimeField<QTimeEdit>(u"HH:mm"_s);
     auto layout = new QHBoxLayout(row);
     layout->setContentsMargins(0, 0, 0, 0);
     for (QWidget* control : std::initializer_list<QWidget*>{box, start, new QLabel(u"–"_s), end})
@@ -162,8 +162,6 @@ void CGPSAlarmSubTimeset::addPeriod(const TerminalRecord& record, size_t period)
         start->setEnabled(on);
         end->setEnabled(on);
     };
-    for (QTimeEdit* edit : {start, end})
-        edit->setDisplayFormat(u"HH:mm"_s);
     QObject::connect(box, &QCheckBox::toggled, row, enable);
 
     using Times = std::tuple<bool, QTime, QTime>;

@@ -6,11 +6,11 @@
 #include <QGroupBox>
 #include <QLabel>
 #include <QSignalBlocker>
-#include <QTimeEdit>
 
 #include "program/controls/num_edit.h"
 #include "program/controls/texts.h"
 #include "program/controls/theme.h"
+#include "program/controls/time_field.h"
 
 using namespace Qt::StringLiterals;
 
@@ -229,8 +229,7 @@ CNumEdit* ValueForm::addNumber(quint32 name, const Place<qint64>& value)
 
 QTimeEdit* ValueForm::addTime(quint32 name, const Place<QTime>& value)
 {
-    auto edit = new QTimeEdit;
-    edit->setDisplayFormat(u"HH:mm"_s);
+    auto edit = new TimeField<QTimeEdit>(u"HH:mm"_s);
     addRow(name, edit);
     const auto [show, take] = changes(
         value, [edit](const QTime& time) { edit->setTime(time.isValid() ? time : QTime(0, 0)); },

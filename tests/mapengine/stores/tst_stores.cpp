@@ -2,6 +2,7 @@
 
 #include <QElapsedTimer>
 #include <QTcpServer>
+#include <QTcpSocket>
 
 #include "mapengine/map/core/data_instances.h"
 #include "mapengine/map/core/data_provider.h"
@@ -419,6 +420,13 @@ void StoresTest::systemsWithoutCode()
             QVERIFY2(local->InsertElement(point), qPrintable(local->GetError()));
             local->CancelEdit();
         }
+        const auto local = openDataset(path, u"local"_s);
+        CGeoDataSets told = // other programs
+            local->QueryAttribute(u"SELECT srtext FROM spatial_ref_sys WHERE auth_name='velmora'"_s);
+        for (qsizetype i = 0; i < systems.size(); ++i) {
+            QVERIFY(told.FetchNext());
+            QVERIFY2(told.GetFeildString(0).startsWith(u"PROJCS["_s), qPrintable(told.GetFeildString(0)));
+        }
     }
 }
 
@@ -427,17 +435,23 @@ void StoresTest::peersThatDoNotAnswer()
     QTcpServer silent;
     QVERIFY(silent.listen(QHostAddress::LocalHost));
     const quint16 port = silent.serverPort();
-    for (const bool refusing : {false, true}) {
+    for (const auto& [address, refusing] : {std::pair(u"127.0.0.1;Port=%1"_s, false),
+                                            {u"127.0.0.1,%1"_s, false},
+                                            {u"127.0.0.1;Port=%1"_s, true}}) {
         if (refusing)
             silent.close();
         QString error;
         const auto connection =
-            u"NetData=SQLServer;Server=127.0.0.1;Port=%1;Database=town;Uid=mapper;Pwd=a=secret"_s.arg(port);
+            u"NetData=SQLServer;Server=%1;Database=town;Uid=mapper;Pwd=a=secret"_s.arg(address.arg(port));
         QElapsedTimer time;
         time.start();
         QVERIFY(!CGeoDataProvider::OpenDataset(connection, u"places"_s, 0, error));
         QVERIFY(time.elapsed() < 30000);
         QVERIFY(!error.isEmpty() && !error.contains(u"secret"_s));
+        if (!refusing) {
+            QVERIFY(silent.waitForNewConnection(5000));
+            delete silent.nextPendingConnection();
+        }
     }
 }
 

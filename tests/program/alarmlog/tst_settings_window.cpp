@@ -7,6 +7,7 @@
 #include <QTreeWidget>
 
 #include "program/alarmlog/center_alarm.h"
+#include "program/alarmlog/local_param.h"
 #include "program/alarmlog/log_list.h"
 #include "program/alarmlog/page_local_param.h"
 #include "program/controls/check_list.h"
@@ -82,7 +83,9 @@ private slots:
     void keepsProjectsWithTheirAlarms();
     void asksBeforeProjectsAreLost();
     void storesGeneralSettings();
+    void theSingleMapStays();
     void saysThatRowsAreMissing();
+    void cancelledQueriesHoldUpNobody();
     void forgetsTheUser();
 };
 
@@ -217,6 +220,21 @@ void SettingsWindowTest::storesGeneralSettings()
     QCOMPARE(opened, QStringList(path));
 }
 
+void SettingsWindowTest::theSingleMapStays()
+{
+    const Home home;
+    CDunmarrowApp app;
+    app.settings.clientMode = ClientMode::SingleMap;
+    const int used = app.settings.SwitchMap;
+    CDlgLocalParam page(app);
+    page.load();
+    auto map = page.findChildren<QComboBox*>()[1];
+    QCOMPARE(map->count(), 1);
+    QCOMPARE(map->currentText(), LoadText(662 + quint32(used)));
+    Window::button(&page, 632)->click();
+    QCOMPARE(ReadSysConfig().SwitchMap, used);
+}
+
 void SettingsWindowTest::saysThatRowsAreMissing()
 {
     Window shell(2000);
@@ -271,6 +289,22 @@ void SettingsWindowTest::saysThatRowsAreMissing()
     QTRY_VERIFY_WITH_TIMEOUT(says(&other, fillText(LoadText(433), {otherList->count()})), longest);
     QVERIFY(alarmList->count() > some && otherList->count() > others);
     QCOMPARE(alarmList->model()->index(alarmList->count() - 1, 0).data().toInt(), alarmList->count());
+}
+
+void SettingsWindowTest::cancelledQueriesHoldUpNobody()
+{
+    Window shell;
+    SettingsPage* alarms = shell.open(478);
+    shell.platform.reply("QueryAlarmEventLog", {.silent = true});
+    for (int i = 0; i < 40; ++i) { // more than wait at the same time
+        Window::button(alarms, 417)->click();
+        Window::button(alarms, 1131)->click();
+    }
+    shell.app.log.AddOperationLog(LogType::Alarm, u"a"_s, u"b"_s);
+    SettingsPage* local = shell.open(474);
+    QTRY_VERIFY(CDBConnection().QueryLogCount({}) > 0);
+    Window::button(local, 417)->click();
+    QTRY_VERIFY(local->findChild<LogList*>()->count() > 0);
 }
 
 void SettingsWindowTest::forgetsTheUser()
