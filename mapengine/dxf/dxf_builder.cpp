@@ -392,8 +392,8 @@ int CDxfBuilder::GetACADColor(uint32_t argb)
 /// Readers take "%%d" for a degree sign, and "^J" for the end of a line.
 static QString withoutCommands(QString text)
 {
-    static const QRegularExpression percents(u"%(?=%)|(?<=%)%"_s);
-    return text.replace(u'^', u"^ "_s).replace(percents, u"%%%"_s);
+    static const QRegularExpression second(u"(?<=%)%"_s);
+    return text.replace(u'^', u"^ "_s).replace(second, u"\\U+0025"_s);
 }
 
 std::string CDxfBuilder::ToDxfText(const QString& text)

@@ -219,7 +219,7 @@ void DxfTest::awkwardNames()
     const auto commands = std::ranges::find_if(
         drawing, [](const auto& layer) { return layer.first.startsWith("a^"_L1) && layer.first.size() > 4; });
     QVERIFY(commands != drawing.end());
-    QCOMPARE(commands->second.at(0).text, u"5% 10%%d ^J"_s);
+    QCOMPARE(commands->second.at(0).text, u"5% 10%\\U+0025d ^J"_s);
 }
 
 void DxfTest::aDiskThatRefuses()

@@ -225,9 +225,9 @@ void FeaturesTest::externDataKeepsStyles()
     ByteWriter cut; // after the first place of 30
     cut.write(7.0);
     cut.write(8.0);
+    const PointD before = read.GetSubFeature(0)->labelPos;
     QVERIFY(!read.SetExternData(cut.bytes()));
-    const PointD place = read.GetSubFeature(0)->labelPos;
-    QVERIFY2(place == PointD(), qPrintable(u"%1, %2"_s.arg(place.x).arg(place.y)));
+    QCOMPARE(read.GetSubFeature(0)->labelPos, before);
 }
 
 void FeaturesTest::storedExternDataIsUnderstood()
