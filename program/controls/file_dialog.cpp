@@ -4,6 +4,7 @@
 #include <QFileIconProvider>
 #include <QFileInfo>
 #include <QHeaderView>
+#include <QListView>
 #include <QPushButton>
 #include <QShortcut>
 
@@ -41,6 +42,9 @@ CFileDialogExtend::CFileDialogExtend(QWidget* parent) : QFileDialog(parent)
     setLabelText(Accept, LoadText(1274));
     static const auto icons = new FileIcons; // outlives the thread that reads folders
     setIconProvider(icons);
+    auto places = findChild<QListView*>(u"sidebar"_s);
+    places->setIconSize({18, 18}); // else some of them are larger
+    places->setMinimumWidth(110);
     keepFiles();
 }
 
@@ -85,6 +89,7 @@ void CFileDialogExtend::showEvent(QShowEvent* event)
     for (auto header : findChildren<QHeaderView*>())
         header->setSectionResizeMode(QHeaderView::ResizeToContents);
     for (QPushButton* button : findChildren<QPushButton*>()) {
+        button->setIcon({}); // the desktop's
         if (button->isDefault())
             Theme::setLook(button, Theme::Look::MainButton);
     }

@@ -257,6 +257,8 @@ void CGpsInfoTimeCtrl::mouseMoveEvent(QMouseEvent* event)
     const int x = event->position().toPoint().x();
     const QRect area = axisRect();
     hovered = x >= area.left() && x <= area.right() ? std::optional(x - area.left()) : std::nullopt;
+    if (!(event->buttons() & Qt::LeftButton))
+        endDrag(); // another window may have taken the release
     if (draggedFrom) {
         setCursor(Qt::ClosedHandCursor);
         axis.scrollPixels(*draggedFrom - x);
@@ -268,10 +270,15 @@ void CGpsInfoTimeCtrl::mouseMoveEvent(QMouseEvent* event)
 
 void CGpsInfoTimeCtrl::mouseReleaseEvent(QMouseEvent* event)
 {
-    if (event->button() != Qt::LeftButton)
-        return;
+    if (event->button() == Qt::LeftButton)
+        endDrag();
+}
+
+void CGpsInfoTimeCtrl::endDrag()
+{
+    if (draggedFrom)
+        unsetCursor();
     draggedFrom.reset();
-    unsetCursor();
 }
 
 /// The moment that was clicked comes into the middle.

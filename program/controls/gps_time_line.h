@@ -85,6 +85,7 @@ protected:
     void leaveEvent(QEvent* event) override;
 
 private:
+    void endDrag();
     QRect axisRect() const;
     QRect laneRect(int lane) const;
     const GpsDeviceRow* rowAt(int lane) const;

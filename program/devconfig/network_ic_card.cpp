@@ -43,7 +43,7 @@ CNetworkSubICCard::CNetworkSubICCard(QWidget* parent)
 void CNetworkSubICCard::ReloadTexts()
 {
     for (size_t i = 0; i < locks.size(); ++i)
-        locks[i]->setText(lockPlaceName(i));
+        locks[i]->setText(lockName(i));
     all->setText(LoadText(1006));
     okButton->setText(LoadText(735));
 }

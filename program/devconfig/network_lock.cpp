@@ -66,13 +66,6 @@ KestriloResult setLocks(LibInstance& library, const VideoRequest& vehicle, const
 }
 } // namespace
 
-QString lockPlaceName(size_t place)
-{
-    constexpr quint32 firstGroup = 1318;
-    constexpr size_t inGroup = 4;
-    return LoadText(firstGroup + quint32(place / inGroup)) + QString::number(place % inGroup + 1);
-}
-
 bool ElectronicLocks::operator==(const ElectronicLocks& other) const
 {
     return std::ranges::equal(places, other.places, [](const ELockEntry& one, const ELockEntry& two) {
@@ -113,7 +106,7 @@ void CNetworkLock::ReloadTexts()
 {
     ParamPage::ReloadTexts();
     for (size_t place = 0; place < rows.size(); ++place)
-        rows[place].name->setText(lockPlaceName(place));
+        rows[place].name->setText(lockName(place));
 }
 
 void CNetworkLock::showPlace(size_t place)

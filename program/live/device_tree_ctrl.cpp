@@ -182,7 +182,12 @@ void CDeviceTreeCtrl::contextMenuEvent(QContextMenuEvent* event)
 
 void CDeviceTreeCtrl::addGroupCommands(QMenu& menu, const QModelIndex& index)
 {
-    add(menu, 36, [this, index = QPersistentModelIndex(index)] { expandRecursively(index); });
+    // By its id: the tree may be loaded anew while the menu is open.
+    const DeviceId group = model.id(index);
+    add(menu, 36, [this, group] {
+        if (const QModelIndex item = model.find(group); item.isValid())
+            expandRecursively(item);
+    });
     add(menu, 204, [this] { app.deviceTree.load(); });
 
     if (const auto first = model.node(model.index(0, 0, index)); first && first->device.isVideo()) {
@@ -194,7 +199,6 @@ void CDeviceTreeCtrl::addGroupCommands(QMenu& menu, const QModelIndex& index)
     }
     if (const auto node = model.node(index);
         node && node->kind == DeviceNodeKind::Area && model.hasVehicleBelow(index)) {
-        const QPersistentModelIndex group(index);
         const auto addForChecked = [&](quint32 text, auto command) {
             add(menu, text, [this, group, command] {
                 const std::vector<VideoRequest> vehicles = checkedVehicles(group);
@@ -208,18 +212,21 @@ void CDeviceTreeCtrl::addGroupCommands(QMenu& menu, const QModelIndex& index)
     }
 }
 
-std::vector<VideoRequest> CDeviceTreeCtrl::checkedVehicles(const QModelIndex& group) const
+std::vector<VideoRequest> CDeviceTreeCtrl::checkedVehicles(const DeviceId& area) const
 {
-    std::vector<VideoRequest> vehicles = model.checkedDevices(group);
+    const QModelIndex index = model.find(area);
+    if (!index.isValid())
+        return {}; // gone since the menu was opened
+    std::vector<VideoRequest> vehicles = model.checkedDevices(index);
     std::erase_if(vehicles, [](const VideoRequest& device) { return !device.isVehicle(); });
     return vehicles;
 }
 
-void CDeviceTreeCtrl::writeToChecked(const QModelIndex& group)
+void CDeviceTreeCtrl::writeToChecked(const DeviceId& area)
 {
-    std::vector<VideoRequest> vehicles = checkedVehicles(group);
+    std::vector<VideoRequest> vehicles = checkedVehicles(area);
     std::erase_if(vehicles, [](const VideoRequest& vehicle) { return !vehicle.State; });
-    const bool isChecked = group.data(Qt::CheckStateRole).value<Qt::CheckState>() == Qt::Checked;
+    const bool isChecked = model.find(area).data(Qt::CheckStateRole).value<Qt::CheckState>() == Qt::Checked;
     if (vehicles.empty())
         tellNone(isChecked ? 1068 : 1061);
     else

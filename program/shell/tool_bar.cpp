@@ -47,4 +47,14 @@ void CToolBarDlg::ReloadTexts()
         constexpr int firstText = 47;
         button->setText(LoadText(quint32(firstText + command - LivePage)));
     }
+    if (waitingVehicles > 0) {
+        CPngButton* locks = buttons[LockControl];
+        locks->setText(u"%1 (%2)"_s.arg(locks->text()).arg(waitingVehicles));
+    }
+}
+
+void CToolBarDlg::SetWaitingVehicles(int count)
+{
+    waitingVehicles = count;
+    ReloadTexts();
 }

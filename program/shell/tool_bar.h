@@ -25,6 +25,9 @@ public:
 
     CPngButton* button(Command command) const { return buttons.at(command); }
 
+    /// How many vehicles wait in "Lock control".
+    void SetWaitingVehicles(int count);
+
     void ReloadTexts() override;
 
 signals:
@@ -32,4 +35,5 @@ signals:
 
 private:
     std::map<Command, CPngButton*> buttons;
+    int waitingVehicles = 0;
 };

@@ -120,7 +120,7 @@ RectB CGeoLayer::Ds2PJ(const RectB& box) const
 {
     if (!toMap)
         return box;
-    return ConvertBox(box, [this](PointD& point) {
+    return ConvertBox(box, GetBoundSystem(), [this](PointD& point) {
         point = Ds2PJ(point);
         return !point.IsNull();
     });
@@ -132,7 +132,7 @@ RectB CGeoLayer::PJ2Ds(const RectB& box) const
         return box;
     bool whole = false;
     const RectB converted = ConvertBox(
-        box, [this](PointD& point) { return fromMap->Convert(point); }, &whole);
+        box, map.GetSpatialRef(), [this](PointD& point) { return fromMap->Convert(point); }, &whole);
     // Beyond what the layer's system knows, the map may show any part of it.
     return whole || !validBound.valid ? converted : validBound;
 }

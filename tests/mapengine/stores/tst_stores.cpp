@@ -2,7 +2,6 @@
 
 #include <QElapsedTimer>
 #include <QTcpServer>
-#include <QTcpSocket>
 
 #include "mapengine/map/core/data_instances.h"
 #include "mapengine/map/core/data_provider.h"
@@ -432,27 +431,26 @@ void StoresTest::systemsWithoutCode()
 
 void StoresTest::peersThatDoNotAnswer()
 {
-    QTcpServer silent;
-    QVERIFY(silent.listen(QHostAddress::LocalHost));
-    const quint16 port = silent.serverPort();
-    for (const auto& [address, refusing] : {std::pair(u"127.0.0.1;Port=%1"_s, false),
-                                            {u"127.0.0.1,%1"_s, false},
-                                            {u"127.0.0.1;Port=%1"_s, true}}) {
-        if (refusing)
-            silent.close();
+    const auto ask = [](const QString& address) {
         QString error;
-        const auto connection =
-            u"NetData=SQLServer;Server=%1;Database=town;Uid=mapper;Pwd=a=secret"_s.arg(address.arg(port));
         QElapsedTimer time;
         time.start();
-        QVERIFY(!CGeoDataProvider::OpenDataset(connection, u"places"_s, 0, error));
+        QVERIFY(!CGeoDataProvider::OpenDataset(
+            u"NetData=SQLServer;Server=%1;Database=town;Uid=mapper;Pwd=a=secret"_s.arg(address), u"places"_s,
+            0, error));
         QVERIFY(time.elapsed() < 30000);
         QVERIFY(!error.isEmpty() && !error.contains(u"secret"_s));
-        if (!refusing) {
-            QVERIFY(silent.waitForNewConnection(5000));
-            delete silent.nextPendingConnection();
-        }
+    };
+    constexpr quint16 any = 0, usual = 1433;
+    for (const auto& [address, port] :
+         {std::pair(u"127.0.0.1;Port="_s, any), {u"127.0.0.1,"_s, any}, {u"127.0.0.1"_s, usual}}) {
+        QTcpServer silent;
+        if (!silent.listen(QHostAddress::LocalHost, port))
+            continue; // somebody else has the usual one
+        ask(port == usual ? address : address + QString::number(silent.serverPort()));
+        QVERIFY2(silent.waitForNewConnection(5000), qPrintable(address));
     }
+    ask(u"127.0.0.1;Port=1"_s); // refused at once
 }
 
 QTEST_GUILESS_MAIN(StoresTest)
