@@ -3,6 +3,7 @@
 #include "program/controls/cu_dialog.h"
 
 class CPngButton;
+class QLabel;
 
 /// The row of buttons across the top of the main window.
 class CToolBarDlg : public CCuDialog
@@ -35,5 +36,5 @@ signals:
 
 private:
     std::map<Command, CPngButton*> buttons;
-    int waitingVehicles = 0;
+    QLabel* waiting; ///< number of vehicles, on the button for them
 };

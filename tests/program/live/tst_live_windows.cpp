@@ -127,6 +127,15 @@ void LiveWindowsTest::windowsChangePlaces()
     QCOMPARE(grid.GetGridWindow(2)->geometry(), place);
     QCOMPARE(grid.selectedIndex(), 5);
 
+    // A dialog that opens takes the release.
+    mouse(QEvent::MouseButtonPress, target.center());
+    mouse(QEvent::MouseMove, place.center());
+    QCOMPARE(window->cursor().shape(), Qt::ClosedHandCursor);
+    QEvent blocked(QEvent::WindowBlocked);
+    QCoreApplication::sendEvent(window, &blocked);
+    QVERIFY(window->cursor().shape() != Qt::ClosedHandCursor);
+    QCOMPARE(grid.GetGridWindow(5), window);
+
     mouse(QEvent::MouseButtonDblClick, target.center());
     QVERIFY(grid.isOneWindow());
     QVERIFY(window->width() > grid.width() - 10 && !grid.GetGridWindow(2)->isVisible());
