@@ -276,8 +276,7 @@ Answer<std::vector<TW_GROUP_MONITOR>> QueryGroupStepInfo(LibInstance& instance, 
         return answer.result;
     FieldReader fields(*answer);
     std::vector<TW_GROUP_MONITOR> monitors;
-    // Servers call the monitors of a step by different names.
-    for (const XmlElement* element : fields.list(u"MonitorList", {})) {
+    for (const XmlElement* element : fields.list(u"MonitorList", u"Monitor")) {
         FieldReader row(*element);
         TW_GROUP_MONITOR monitor{row.attributeNumber(u"MonitorNo"), row.attribute(u"WndModeID"), {}};
         for (const XmlElement& child : element->children) {
