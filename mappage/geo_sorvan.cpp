@@ -46,6 +46,7 @@ const CommandInfo& infoOf(MapCommand command)
                                         {"SearchVehicles.png", 7, SearchTool},
                                         {"SavePicture.png", 8},
                                         {"MapType.png", 11}};
+    static_assert(std::size(infos) == size_t(MapCommand::Count));
     return infos[size_t(command)];
 }
 

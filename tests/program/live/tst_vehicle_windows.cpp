@@ -112,6 +112,7 @@ private slots:
     void losesNoPresets();
     void limitsMessages();
     void writesToAGroup();
+    void guestsWriteToNobody();
     void endsAMessage();
     void ticksJoinTheGroup();
     void findsVehiclesInAnArea();
@@ -231,6 +232,18 @@ void VehicleWindowsTest::writesToAGroup()
     QTRY_VERIFY(!Page::shows(window, LoadText(1056)));
     QTRY_VERIFY(Page::shows(window, LoadText(1056)));
     QVERIFY(live.messages.isEmpty()); // no box over what the operator does meanwhile
+}
+
+void VehicleWindowsTest::guestsWriteToNobody()
+{
+    Page live;
+    live.app.login.userRight = 3;
+    emit live.tree().writeToVehicle(live.vehicles().front());
+    auto window = visible<CDlgSMSAndRegionalSearchVehicles>();
+    QVERIFY(Page::shows(window, LoadText(2618)));
+    messageText(window)->setPlainText(u"text"_s);
+    Page::press(window, 1052);
+    QVERIFY(live.platform.received("PUMessage").empty());
 }
 
 void VehicleWindowsTest::endsAMessage()
