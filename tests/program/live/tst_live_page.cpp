@@ -1,5 +1,6 @@
 #include <QAbstractItemModelTester>
 #include <QCursor>
+#include <QLayout>
 #include <QLineEdit>
 #include <QSignalSpy>
 #include <QSplitter>

@@ -1,6 +1,5 @@
 #include <QClipboard>
 #include <QComboBox>
-#include <QElapsedTimer>
 #include <QLabel>
 #include <QPlainTextEdit>
 #include <QPushButton>
@@ -192,14 +191,10 @@ void VehicleWindowsTest::limitsMessages()
     text->setPlainText(QString(600, u'车'));
     QCOMPARE(text->toPlainText(), QString(511, u'车'));
 
-    QElapsedTimer timer;
-    timer.start();
-    text->setPlainText(QString(1'000'000, u'x'));
-    qInfo() << "set" << timer.restart();
+    // Megabytes are cut before they are laid out.
     text->clear();
-    QApplication::clipboard()->setText(QString(1'000'000, u'x'));
+    QApplication::clipboard()->setText(QString(5'000'000, u'x'));
     text->paste();
-    qInfo() << "paste" << timer.restart();
     QCOMPARE(text->toPlainText().size(), LongestMessage);
 }
 
@@ -331,7 +326,7 @@ void VehicleWindowsTest::findsVehiclesInAnArea()
     };
     const auto before = places();
     text->setPlainText(u"x"_s);
-    live.platform.reply("PUMessage", {.code = 1, .delay = 500ms}, 2);
+    live.platform.reply("PUMessage", {.delay = 500ms, .code = 1}, 2);
     Page::press(window, 1052);
     QCOMPARE(places(), before);
     QTRY_VERIFY(Page::shows(window, LoadText(1056)));
