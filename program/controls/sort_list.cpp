@@ -8,8 +8,6 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr Qt::Alignment numberAlignment = Qt::AlignRight | Qt::AlignVCenter;
-
 /// A row that is compared by a key made once for each sort.
 class Row : public QTreeWidgetItem
 {
@@ -41,6 +39,17 @@ std::vector<ListColumn> readListColumns(const QString& headings, bool* complete)
     return columns;
 }
 
+int columnAlignment(bool isNumber)
+{
+    return int((isNumber ? Qt::AlignRight : Qt::AlignLeft) | Qt::AlignVCenter);
+}
+
+void alignNumbers(QTreeWidgetItem& row, const std::vector<int>& numberColumns)
+{
+    for (const int column : numberColumns)
+        row.setData(column, Qt::TextAlignmentRole, columnAlignment(true));
+}
+
 CSortListCtrl::CSortListCtrl(QWidget* parent) : QTreeWidget(parent)
 {
     setRootIsDecorated(false);
@@ -66,7 +75,7 @@ bool CSortListCtrl::SetHeadings(const QString& headings)
         headerItem()->setText(i, columns[size_t(i)].title);
         setColumnWidth(i, columns[size_t(i)].width);
     }
-    headerItem()->setTextAlignment(0, numberAlignment);
+    alignNumbers(*headerItem(), numberColumns);
     return complete;
 }
 
@@ -75,7 +84,7 @@ QTreeWidgetItem* CSortListCtrl::InsertItem(int row, const QStringList& texts)
     auto item = new Row;
     for (int column = 0; column < texts.size(); ++column)
         item->setText(column, texts[column]);
-    item->setTextAlignment(0, numberAlignment);
+    alignNumbers(*item, numberColumns);
     insertTopLevelItem(row, item);
     return item;
 }

@@ -11,6 +11,8 @@ using namespace Qt::StringLiterals;
 CDlgRegionalSearchVehicles::CDlgRegionalSearchVehicles(CDunmarrowApp& app)
     : app(app), emptyNote(new EmptyNote(this, u"Empty_Vehicle.png"_s))
 {
+    constexpr int speed = 5, mileage = 6;
+    setNumberColumns({0, speed, mileage});
     ReloadTexts();
 }
 

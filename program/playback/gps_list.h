@@ -43,6 +43,7 @@ private:
         Mileage,
         Address
     };
+    static int alignment(Field field);
     QString text(int row, Field field) const;
 
     std::vector<ListColumn> columns;

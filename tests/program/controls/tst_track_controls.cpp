@@ -4,6 +4,7 @@
 
 #include "program/controls/gps_time_line.h"
 #include "program/controls/platform_day.h"
+#include "program/controls/theme.h"
 #include "program/controls/velocity_curve.h"
 #include "tests/testing/test.h"
 
@@ -80,8 +81,8 @@ void TrackControlsTest::pagesOfVehiclesShowTheSameSpan()
     QCOMPARE(asked.size(), 1u);
     QCOMPARE(asked[0].from, at(0));
     QCOMPARE(line.GetStateCounts(), (std::array{18, 1, 2, 0}));
-    const int green = count(line, 0x00FF00), red = count(line, 0xFF0000);
-    QVERIFY(green > 6 * 55 && green < 6 * 80 && red > 6 * 55); // with the names
+    const int green = count(line, Theme::onLine), red = count(line, Theme::alarmIcon);
+    QVERIFY(green > 6 * 55 && green < 6 * 80 && red > 6 * 55); // with the dots
 
     // Zoomed in on half past ten; the other page shows the same hour.
     asked.clear();
