@@ -36,6 +36,7 @@ CDeviceHDD::CDeviceHDD(CDunmarrowApp& app)
     disks->setRootIsDecorated(false);
     disks->setMinimumHeight(300);
     form.addRow(0, disks);
+    form.keepUsable(disks);
     form.addValue([this] { showDisks(); }, [] {});
     ReloadTexts();
 }
@@ -61,7 +62,7 @@ void CDeviceHDD::showDisks()
     for (int column = 0; column < int(std::size(columns)); ++column)
         disks->header()->resizeSection(column, columns[column].second);
     for (const VxPlat_SoleHddInfo_t& disk : values.disks) {
-        auto row = new QTreeWidgetItem(disks, {QString::number(disk.Id + 1), stateText(disk.HddState),
+        auto row = new QTreeWidgetItem(disks, {QString::number(qint64(disk.Id) + 1), stateText(disk.HddState),
                                                sizeText(disk.HddFreeSize), sizeText(disk.HddTotalSize),
                                                u"%1 %2"_s.arg(disk.HddFreeRecord).arg(LoadText(hours))});
         alignNumbers(*row, numberColumns);

@@ -198,7 +198,7 @@ void StoreProvider::later(Change change, StoreAnswer done)
         callOnGuiThread([failure = ownFailure, now, lost, done, self, before] {
             const auto provider = self.lock();
             if (provider && now && (*provider)->changes == before)
-                (*provider)->info = *now;
+                (*provider)->renew(*now);
             if (provider && lost)
                 (*provider)->readWhenBack();
             if (provider && done)
@@ -208,6 +208,13 @@ void StoreProvider::later(Change change, StoreAnswer done)
         });
         return !lost;
     });
+}
+
+void StoreProvider::renew(const DatasetInfo& now)
+{
+    if (now.system != info.system)
+        projection = CProjection::CreateProjection(now.system);
+    info = now;
 }
 
 void StoreProvider::readWhenBack()

@@ -70,6 +70,7 @@ private:
     bool changeFields(std::function<CGeoFeildList(IDataset&)> change);
     /// Answers later, and reads anew what the dataset is.
     void later(Change change, StoreAnswer done);
+    void renew(const DatasetInfo& now);
     /// The same when the connection was lost: again and again until the store answers.
     void readWhenBack();
 
