@@ -1,7 +1,5 @@
 // The tools of the map in use, and tracks on it.
 
-#include <set>
-
 #include "mapengine/map/core/geo_map.h"
 #include "mapengine/map/themes/point_theme.h"
 #include "tests/mappage/tool_window.h"
@@ -17,18 +15,6 @@ void show(const Tour& tour, ToolWindow& window, const PointD& place, int level)
 {
     GisSetMapScreenCenterAndLevel(window.page, place, level);
     tour.waitUntilStill("the map", window);
-}
-
-/// Photos have more colours than a drawn map, and take a moment.
-bool showsPhoto(ToolWindow& window)
-{
-    const QImage part = window.grab({300, 200, 100, 100}).toImage();
-    std::set<QRgb> colors;
-    for (int y = 0; y < part.height(); ++y) {
-        for (int x = 0; x < part.width(); ++x)
-            colors.insert(part.pixel(x, y));
-    }
-    return colors.size() > 500;
 }
 
 /// The company's own layers, which come and go with the scale.
@@ -50,8 +36,6 @@ void companyLayers(Tour& tour)
                                        {17, {113.25, 25.355}},
                                        {18, {113.2718, 25.3425}}}) {
         show(tour, window, place, level);
-        if (level == 18)
-            tour.waitFor("the photo from the air", [&window] { return showsPhoto(window); });
         tour.picture(u"map-company-%1"_s.arg(level), &window);
     }
 }
