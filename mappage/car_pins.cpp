@@ -52,6 +52,8 @@ const CarPin* CarPins::SetVisible(const DeviceId& vehicle, bool visible)
     if (found == pins.end())
         return nullptr;
     found->second.visible = visible;
+    if (!visible && askedFor == vehicle.device())
+        askedFor = {};
     return &found->second;
 }
 
@@ -75,5 +77,5 @@ const CarPin* CarPins::Find(const DeviceId& vehicle) const
 bool CarPins::IsShown(const CarPin& pin) const
 {
     const DeviceId id = pin.car.gps.PUID.device();
-    return pin.HasPlace() && (pin.visible || id == followed || id == tracked);
+    return pin.HasPlace() && (pin.visible || id == followed || id == tracked || id == askedFor);
 }

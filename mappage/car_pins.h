@@ -21,8 +21,8 @@ struct CarPin
     DriftFilter drift;
 };
 
-/// The vehicles of a map and how they change. One of them can be followed and one can leave a track: both are
-/// shown whether or not they are visible.
+/// The vehicles of a map and how they change. One of them can be followed, one can leave a track, and one is
+/// the last that the operator asked for: these are shown whether or not they are visible.
 class CarPins
 {
 public:
@@ -33,6 +33,7 @@ public:
     const CarPin* Add(const GIS_CAR_PIN& car, bool driftFilter, bool updateExisting);
     /// Null when the vehicle is not known.
     const CarPin* SetState(const DeviceId& vehicle, int state, const QString& alarmText);
+    /// One that is hidden is asked for no more.
     const CarPin* SetVisible(const DeviceId& vehicle, bool visible);
     void HideAll();
     void Clear();
@@ -43,6 +44,7 @@ public:
 
     DeviceId followed;
     DeviceId tracked;
+    DeviceId askedFor;
 
 private:
     Table pins;

@@ -67,8 +67,8 @@ uint32_t CarIconId(int state, double heading)
 int CarUrgency(int state)
 {
     if (state == CarState::Alarm || (state >= firstAlarm && state < firstParked))
-        return 3;
+        return 4;
     if (state == CarState::ParkedTooLong || (state >= firstParked && state <= lastFine))
-        return 2;
+        return 3;
     return state == CarState::OffLine ? 0 : 1;
 }

@@ -17,5 +17,7 @@ int HeadingText(double heading);
 
 /// Point type of a pin.
 uint32_t CarIconId(int state, double heading);
-/// Which pins lie above others: 0 off line, 1 on line, 2 parked too long, 3 alarm.
+/// Which pins lie above others: 0 off line, 1 on line, 3 parked too long, 4 alarm.
 int CarUrgency(int state);
+/// Of a vehicle that the operator follows or asked for, unless its state is more urgent.
+constexpr int ChosenUrgency = 2;

@@ -6,19 +6,23 @@
 
 /// Whether the map moves by itself: along with a vehicle that drives out of it, or to an alarm, but never
 /// against the operator. Where they have moved the map to, it stays until the vehicle leaves the view by
-/// itself or is asked for. Places are pixels of the map.
+/// itself or is asked for, or the map is left alone. Places are pixels of the map.
 class Following
 {
 public:
     /// There was input on the map.
     void Touch();
+    /// The operator asked elsewhere, in a tree or a list, for what the map shows now.
+    void Ask();
     /// The operator has the map by the mouse, or no more.
     void Hold(bool now) { held = now; }
     bool IsHeld() const { return held; }
     /// The mouse moved: with the map in it, the operator decides what is in view.
     void Drag() { catchUp = catchUp && !held; }
-    /// Nobody has touched the map for a while.
+    /// Alarms may move the map: nobody has touched it for a while, nor asked for what it shows.
     bool IsAtRest() const;
+    /// For so long that it may go back to the vehicle it follows.
+    bool IsLeftAlone() const;
 
     /// The vehicle is to be in view from its next position on.
     void CatchUp() { catchUp = true; }
@@ -31,4 +35,5 @@ private:
     bool catchUp = false; ///< the map is to go to the vehicle
     bool held = false;
     std::chrono::milliseconds lastInput{0};
+    std::chrono::milliseconds lastAsked{0};
 };

@@ -13,6 +13,7 @@
 #include "support/base/seam.h"
 #include "support/base/text.h"
 #include "support/geometry/geo_algorithm.h"
+#include "support/records/place.h"
 
 using namespace Qt::StringLiterals;
 
@@ -45,6 +46,7 @@ const CommandInfo& infoOf(MapCommand command)
                                         {"SearchVehicles.png", 7, SearchTool},
                                         {"SavePicture.png", 8},
                                         {"MapType.png", 11}};
+    static_assert(std::size(infos) == size_t(MapCommand::Count));
     return infos[size_t(command)];
 }
 
@@ -240,7 +242,7 @@ void CGeoSorvan::SetHomeBox(const RectB& area)
 
 void CGeoSorvan::DoPosition(const PointD& place, int level, int marks)
 {
-    if (place.IsNull())
+    if (!isOnEarth(place.x, place.y))
         return;
     RemoveAnimate(positionMark);
     EndZoom();

@@ -205,5 +205,5 @@ void CGisMapPage::ClearPlaces()
 void CGisMapPage::ShowPlace(int index)
 {
     if (index >= 0 && index < int(map.places.size()))
-        map.DoPosition(map.places[size_t(index)].position, CurrentLevel, 1);
+        map.ShowPlace(map.places[size_t(index)].position, CurrentLevel, 1);
 }

@@ -42,6 +42,10 @@ private:
 CGisSorvan::CGisSorvan(QWidget* parent) : CGeoSorvan(parent)
 {
     qApp->installEventFilter(this);
+    pins.drawn = [this](const DeviceId& vehicle) {
+        if (vehicle == cars.tracked)
+            FreshExtern(); // its way ends where it is drawn
+    };
     popupTimer.setSingleShot(true);
     popupTimer.callOnTimeout(this, &CGisSorvan::findPopup);
     connect(this, &CGeoSorvan::viewChanged, this, &CGisSorvan::hidePopup);
@@ -68,12 +72,13 @@ void CGisSorvan::AddCar(const GIS_CAR_PIN& car, bool driftFilter, bool updateExi
     carChanged(*pin);
     if (!pin->HasPlace())
         return;
-    if (vehicle == cars.tracked) {
+    if (vehicle == cars.tracked)
         track.positions.emplace(pin->car.gps.time, pin->car.gps);
-        FreshExtern();
-    }
-    if (vehicle == cars.followed)
+    if (vehicle == cars.followed) {
+        if (following.IsLeftAlone())
+            following.CatchUp();
         follow(before, pin->Place());
+    }
 }
 
 void CGisSorvan::SetCarState(const DeviceId& vehicle, int state, const QString& alarmText)
@@ -131,9 +136,11 @@ void CGisSorvan::showPin(const DeviceId& id, const CarPin& pin, bool shown)
 {
     if (shown) {
         const int state = ShownCarState(pin.car);
+        const bool isChosen = id == cars.followed || id == cars.askedFor;
         pins.Set(id, {.place = BLtoPJ(pin.Place()),
+                      .time = pin.car.gps.time,
                       .icon = CarIconId(state, pin.car.gps.heading),
-                      .urgency = CarUrgency(state),
+                      .urgency = std::max(CarUrgency(state), isChosen ? ChosenUrgency : 0),
                       .label = pin.car.label,
                       .labelColor = state == CarState::OffLine ? NamePlate::offLine : NamePlate::vehicle,
                       .followed = id == cars.followed});
@@ -174,10 +181,10 @@ void CGisSorvan::ShowCar(const DeviceId& vehicle, FollowMode mode, int level)
     const CarPin* pin = cars.Find(vehicle);
     if (!pin)
         return;
-    if (pin->HasPlace()) {
-        askedFor = vehicle.device();
-        DoPosition(pin->Place(), level, 1);
-    }
+    if (mode != FollowMode::Leave)
+        askFor(vehicle.device());
+    if (pin->HasPlace())
+        ShowPlace(pin->Place(), level, 1);
     if (mode == FollowMode::Follow)
         startFollowing(vehicle);
     else if (mode == FollowMode::Leave && cars.followed == vehicle.device())
@@ -188,7 +195,23 @@ void CGisSorvan::ShowCarWhenIdle(const DeviceId& vehicle, int level)
 {
     const CarPin* pin = cars.Find(vehicle);
     if (pin && cars.IsShown(*pin) && isIdle())
-        ShowCar(vehicle, FollowMode::Unchanged, level);
+        DoPosition(pin->Place(), level, 1);
+}
+
+void CGisSorvan::ShowPlace(const PointD& place, int level, int marks)
+{
+    following.Ask();
+    DoPosition(place, level, marks);
+}
+
+/// The vehicle stays on the map, above others, until another one is asked for.
+void CGisSorvan::askFor(const DeviceId& vehicle)
+{
+    const DeviceId before = std::exchange(cars.askedFor, vehicle);
+    for (const DeviceId& changed : {before, vehicle}) {
+        if (const CarPin* pin = cars.Find(changed))
+            carChanged(*pin);
+    }
 }
 
 /// The operator neither works with the map nor waits for something on it.
@@ -322,14 +345,16 @@ void CGisSorvan::showArrived(bool first)
     ShowBound(BLtoPJ(player.GetArea()));
 }
 
-/// An alarm on the track, with its time there.
+/// An alarm on the track, with its time there. Some stand with their tip on their place.
 const std::pair<const qint64, TrackAlarm>* CGisSorvan::alarmAt(const QPoint& position) const
 {
-    const double reach = popupReach * ScreenZoom();
+    constexpr int pinHeight = 33;
+    const double reach = popupReach * ScreenZoom(), tall = pinHeight * ScreenZoom();
     for (const auto& alarm : player.GetLine().alarms) {
         const QPointF apart = PJtoDev(BLtoPJ({alarm.second.lng, alarm.second.lat})) - ToMapPixel(position);
-        if (alarm.first <= player.ShownUntil() && std::abs(apart.x()) <= reach &&
-            std::abs(apart.y()) <= reach)
+        const double above = alarm.second.kind == TrackAlarm::Vehicle ? tall : reach;
+        if (alarm.first <= player.ShownUntil() && std::abs(apart.x()) <= reach && apart.y() >= -reach &&
+            apart.y() <= above)
             return &alarm;
     }
     return nullptr;
@@ -390,7 +415,9 @@ std::unique_ptr<ILayerPass> CGisSorvan::DrawExternPass(CGeoRender& render)
         });
     }
     const TrackExtent played{.until = player.ShownUntil(), .end = player.ShowsAll()};
-    std::ranges::move(trackDrawing.GetParts(*this, render, track, trackColors), std::back_inserter(parts));
+    const TrackExtent driven{.until = pins.GetDrawnTime(cars.tracked).value_or(0)};
+    std::ranges::move(trackDrawing.GetParts(*this, render, track, trackColors, driven),
+                      std::back_inserter(parts));
     std::ranges::move(playedDrawing.GetParts(*this, render, player.GetLine(), trackColors, played),
                       std::back_inserter(parts));
     parts.push_back([this] { lengths.Begin(); });
@@ -438,7 +465,7 @@ void CGisSorvan::findPopup()
         if (player.ShowsVehicle() && vehicle != playedPin)
             continue; // the others are on the map as they are now
         const CarPin* pin = vehicle == playedPin ? &player.GetVehicle() : cars.Find(vehicle);
-        if (pin && (pin->car.state != CarState::OffLine || vehicle == askedFor))
+        if (pin && (pin->car.state != CarState::OffLine || vehicle == cars.askedFor))
             return showCarPopup(vehicle, *pin);
     }
     if (const auto* alarm = alarmAt(mouse)) {

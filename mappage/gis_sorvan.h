@@ -34,6 +34,8 @@ public:
     void ClearCars();
     void ShowCar(const DeviceId& vehicle, FollowMode follow, int level);
     void ShowCarWhenIdle(const DeviceId& vehicle, int level);
+    /// The operator asked for a place.
+    void ShowPlace(const PointD& place, int level, int marks);
     void EnableTrack(const DeviceId& vehicle);
     void DisableTrack(DeviceId vehicle);
     /// The operator chose a level.
@@ -69,6 +71,7 @@ private:
     void carChanged(const CarPin& pin);
     void showPin(const DeviceId& id, const CarPin& pin, bool shown);
     void setPulse(const CarPin& pin, bool blinks);
+    void askFor(const DeviceId& vehicle);
     void startFollowing(const DeviceId& vehicle);
     void stopFollowing();
     void follow(const PointD& before, const PointD& now);
@@ -94,7 +97,6 @@ private:
     };
     std::map<DeviceId, Pulse> pulses;
     unsigned lastPulse = 2000; ///< the position mark has a smaller id
-    DeviceId askedFor;         ///< the last vehicle shown by itself: it has a pop-up even off line
     Following following;
 
     LengthPlates lengths;

@@ -2,6 +2,8 @@
 
 #include <QPainter>
 
+#include "mappage/car_state.h"
+
 using namespace std::chrono_literals;
 
 namespace {
@@ -19,7 +21,9 @@ constexpr size_t mostRounds = 250;
 constexpr int reach = NamePlate::widest / 2 + 1;
 constexpr int pinShift = 6;    // pins lie that far left of their point
 constexpr int ringRadius = 19; ///< around a vehicle that is followed, at 96 DPI
-constexpr int alarmed = 2;     ///< urgency of those whose plates lie above the others
+
+/// Those as urgent lie with their plates above all others.
+constexpr int chosen = ChosenUrgency, alarmed = ChosenUrgency + 1;
 
 constexpr int cellSize = 128;
 
@@ -127,6 +131,7 @@ QRect PinLayer::apply(Pin& pin, QPainter& painter)
     if (looksAsWanted(pin)) {
         pin.look = pin.wanted;
         pin.changed = false;
+        drawn(pin.vehicle);
         return {};
     }
     QRect before, after;
@@ -158,6 +163,7 @@ bool PinLayer::looksAsWanted(const Pin& pin) const
         return false;
     PinLook now = *pin.look;
     now.place = pin.wanted->place;
+    now.time = pin.wanted->time;
     return now == *pin.wanted && !lacksPlate(pin);
 }
 
@@ -184,6 +190,13 @@ void PinLayer::takeOver(Pin& pin)
     pin.at = pixelOf(*pin.look);
     pin.extent = {};
     cells[cellAt(pin.at)].push_back(&pin);
+    drawn(pin.vehicle);
+}
+
+std::optional<qint64> PinLayer::GetDrawnTime(const DeviceId& vehicle) const
+{
+    const auto found = pins.find(vehicle);
+    return found != pins.end() && found->second.look ? std::optional(found->second.look->time) : std::nullopt;
 }
 
 /// Seen from the pixel of the map's origin.
@@ -274,11 +287,13 @@ void PinLayer::draw(QPainter& painter, const QRect& area)
     painter.setCompositionMode(QPainter::CompositionMode_Source);
     painter.fillRect(area, Qt::transparent);
     painter.setCompositionMode(QPainter::CompositionMode_SourceOver);
-    // Those in an alarm lie with their plates above all others.
-    const auto urgent =
-        std::ranges::find_if(touched, [](const Pin* pin) { return pin->look->urgency >= alarmed; });
-    draw(painter, std::span(touched.begin(), urgent));
-    draw(painter, std::span(urgent, touched.end()));
+    auto first = touched.begin();
+    for (const int above : {chosen, alarmed, std::numeric_limits<int>::max()}) {
+        const auto end = std::find_if(first, touched.end(),
+                                      [above](const Pin* pin) { return pin->look->urgency >= above; });
+        draw(painter, std::span(first, end));
+        first = end;
+    }
 }
 
 void PinLayer::draw(QPainter& painter, std::span<Pin* const> shown)

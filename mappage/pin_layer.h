@@ -1,6 +1,7 @@
 #pragma once
 
 #include <deque>
+#include <functional>
 #include <map>
 #include <span>
 #include <unordered_map>
@@ -16,7 +17,8 @@
 /// What a map shows of a vehicle.
 struct PinLook
 {
-    PointD place; ///< in map coordinates
+    PointD place;    ///< in map coordinates
+    qint64 time = 0; ///< of this place
     uint32_t icon = 0;
     int urgency = 0; ///< the more urgent ones lie above
     QString label;
@@ -42,6 +44,11 @@ public:
             change(vehicle, {});
     }
     void Clear();
+
+    /// Called when a vehicle is drawn as it was last set.
+    std::function<void(const DeviceId& vehicle)> drawn = [](const DeviceId&) {};
+    /// That of the place where a vehicle is drawn by now.
+    std::optional<qint64> GetDrawnTime(const DeviceId& vehicle) const;
 
     /// Draws the pins onto the map's picture.
     void Paint(QPainter& painter);

@@ -5,6 +5,7 @@
 #include "mappage/address_parse.h"
 #include "mappage/gis_map_page.h"
 #include "mappage/tamsel_app.h"
+#include "support/records/place.h"
 
 using namespace Qt::StringLiterals;
 
@@ -154,7 +155,8 @@ PointD GisGetScreenCenter(CGisMapPage* page)
 
 void GisSetMapCenter(CGisMapPage* page, const PointD& place)
 {
-    GisDoPosition(page, place, CurrentLevel, 0);
+    if (page)
+        page->GetMap().DoPosition(place, CurrentLevel, 0);
 }
 
 void GisSetMapScreenCenterAndLevel(CGisMapPage* page, const PointD& place, int level)
@@ -177,7 +179,7 @@ void GisSetCurLevel(CGisMapPage* page, int level)
 void GisDoPosition(CGisMapPage* page, const PointD& place, int level, int marks)
 {
     if (page)
-        page->GetMap().DoPosition(place, level, marks);
+        page->GetMap().ShowPlace(place, level, marks);
 }
 
 void GisSwitchMapTool(CGisMapPage* page, MapTool tool)
@@ -425,7 +427,7 @@ int GisCountPreLine(CGisMapPage* page)
 
 void GisAddFixedPoint(CGisMapPage* page, const GIS_FIXED_POINT& point)
 {
-    if (!page)
+    if (!page || !isOnEarth(point.lng, point.lat))
         return;
     app().objects.points.push_back(point);
     app().RedrawPages();

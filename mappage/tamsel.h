@@ -147,7 +147,7 @@ TAMSEL_EXPORT void GisSetMapCenter(CGisMapPage* page, const PointD& place);
 TAMSEL_EXPORT void GisSetMapScreenCenterAndLevel(CGisMapPage* page, const PointD& place, int level);
 TAMSEL_EXPORT int GisGetCurLevel(CGisMapPage* page); ///< -1 without a page
 TAMSEL_EXPORT void GisSetCurLevel(CGisMapPage* page, int level);
-/// Shows a place and marks it so many times.
+/// Shows a place for which the operator asked, and marks it so many times.
 TAMSEL_EXPORT void GisDoPosition(CGisMapPage* page, const PointD& place, int level = CurrentLevel,
                                  int marks = 1);
 
@@ -198,9 +198,9 @@ enum class FollowMode
     Follow = 1, ///< instead of the vehicle followed so far
     Leave = 2
 };
-/// Shows where a vehicle is and marks it once. It is shown while it is followed. With whenIdle set nothing
-/// happens for hidden vehicles, nor while the operator works with the map: in the middle of a tool, with a
-/// pop-up open, following a vehicle, or less than five seconds ago.
+/// Shows where a vehicle is and marks it once. It stays on the map until the operator asks for another one or
+/// hides it. With whenIdle set nobody asked: nothing happens for hidden vehicles, nor while the operator
+/// works with the map, follows a vehicle, or looks at what they asked for (see mappage/following.h).
 TAMSEL_EXPORT void GisDoPositionByPuid(CGisMapPage* page, const DeviceId& vehicle,
                                        FollowMode follow = FollowMode::Unchanged, int level = CurrentLevel,
                                        bool whenIdle = false);
@@ -276,7 +276,7 @@ TAMSEL_EXPORT void GisClearPreLine(CGisMapPage* page, int id, bool all = false);
 TAMSEL_EXPORT void GisShowPreLine(CGisMapPage* page, int id, bool show);
 TAMSEL_EXPORT int GisCountPreLine(CGisMapPage* page);
 
-TAMSEL_EXPORT void GisAddFixedPoint(CGisMapPage* page, const GIS_FIXED_POINT& point);
+TAMSEL_EXPORT void GisAddFixedPoint(CGisMapPage* page, const GIS_FIXED_POINT& point); ///< if on earth
 TAMSEL_EXPORT void GisClearAllFixedPoint(CGisMapPage* page);
 
 // --- Addresses ---

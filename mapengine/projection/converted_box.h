@@ -2,10 +2,10 @@
 
 #include <functional>
 
-#include "mapengine/projection/export.h"
-#include "support/geometry/rect.h"
+#include "mapengine/projection/projection.h"
 
-/// The box around a converted one, whose edges may turn and bend on the way. Places that the conversion
-/// refuses are left out; whole says whether there were none.
-RAVELUN_EXPORT RectB ConvertBox(const RectB& box, const std::function<bool(PointD&)>& convert,
-                                bool* whole = nullptr);
+/// The box around a converted one, whose edges may turn and bend on the way. Its system, null for longitude
+/// and latitude, tells whether a pole lies in it: then all that is around the pole belongs to it. Places that
+/// the conversion refuses are left out; whole says whether there were none.
+RAVELUN_EXPORT RectB ConvertBox(const RectB& box, const CProjection* system,
+                                const std::function<bool(PointD&)>& convert, bool* whole = nullptr);

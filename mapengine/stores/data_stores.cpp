@@ -1,5 +1,8 @@
 #include "mapengine/map/core/data_stores.h"
 
+#include <future>
+
+#include "mapengine/map/core/free_names.h"
 #include "mapengine/stores/engine/store_provider.h"
 #include "mapengine/stores/odbc/oracle_dialect.h"
 #include "mapengine/stores/odbc/sqlserver_dialect.h"
@@ -13,6 +16,7 @@
 #include "support/base/long_wait.h"
 
 using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
 
 Seam<std::shared_ptr<const SqlDialect>(const ConnectionText& text)> standIn;
 
@@ -71,56 +75,68 @@ struct Shared
 class DataStores : public IDataStores
 {
 public:
-    std::shared_ptr<CGeoDataProvider> Open(const QString& path, const QString& name, int,
-                                           QString& error) override
+    std::shared_ptr<CGeoDataProvider> Open(const QString& path, const QString& name, int, QString& error,
+                                           const std::function<bool()>& isWanted) override
     {
-        return attempt(error, [&]() -> std::shared_ptr<CGeoDataProvider> {
-            const Shared shared = share(path);
+        struct Opening
+        {
             std::shared_ptr<IDataset> dataset;
             DatasetInfo info;
             std::optional<StoreError> failure;
-            std::mutex mutex;
-            std::condition_variable changed;
-            bool done = false;
-            shared.thread->Post([&](StoreThread::Task&) {
+            std::promise<void> done;
+        };
+        return attempt(error, [&]() -> std::shared_ptr<CGeoDataProvider> {
+            const Shared shared = share(path);
+            const auto opening = std::make_shared<Opening>();
+            const auto task = shared.thread->Post([=, database = shared.database](StoreThread::Task& task) {
                 try {
-                    if (shared.database)
-                        dataset = std::make_shared<SqlDataset>(shared.database, datasetIn(path, name));
+                    if (database)
+                        opening->dataset = std::make_shared<SqlDataset>(database, datasetIn(path, name));
                     else
-                        dataset = std::make_shared<OgrDataset>(path);
-                    info = dataset->Describe();
+                        opening->dataset = std::make_shared<OgrDataset>(path);
+                    if (task.IsDropped()) // while there was nothing to cancel yet
+                        throw StoreError{u"not wanted any more"_s, false, false, true};
+                    opening->info = opening->dataset->Describe();
                 } catch (const StoreError& refused) {
-                    failure = refused;
-                    dataset.reset();
+                    opening->failure = refused;
+                    opening->dataset.reset();
                 }
-                const bool answered = !failure || !failure->lost;
-                const std::lock_guard lock(mutex);
-                done = true;
-                changed.notify_all();
+                const bool answered = !opening->failure || !opening->failure->lost;
+                opening->done.set_value();
                 return answered;
             });
             {
                 const LongWait wait; // with all layers of a database that is silent
-                std::unique_lock lock(mutex);
-                changed.wait(lock, [&] { return done; });
+                const auto done = opening->done.get_future();
+                while (done.wait_for(100ms) != std::future_status::ready) {
+                    if (isWanted && !isWanted()) {
+                        shared.thread->Drop(task);
+                        shared.thread->Post([opening](StoreThread::Task&) {
+                            opening->dataset.reset(); // it ends where it has lived
+                            return false;
+                        });
+                        throw StoreError{u"not wanted any more"_s};
+                    }
+                }
             }
-            if (failure)
-                throw StoreError(*failure);
-            return std::make_shared<StoreProvider>(shared.thread, std::move(dataset), info);
+            if (opening->failure)
+                throw StoreError(*opening->failure);
+            return std::make_shared<StoreProvider>(shared.thread, std::move(opening->dataset), opening->info);
         });
     }
 
-    QString Create(const QString& path, const QString& name, const CGeoFeildList& fields,
+    QString Create(const QString& path, const QString& name, const CGeoFeildList& wanted,
                    const QString& spatialRef, FeatureType type) override
     {
         QString error;
         attempt(error, [&] {
             const QString dataset = datasetIn(path, name);
-            for (const CFeildDef& field : fields) {
+            for (const CFeildDef& field : wanted) {
                 if (!IsPlainName(field.name))
                     throw StoreError{u"\"%1\" cannot be the name of a field"_s.arg(field.name)};
             }
             const auto dialect = dialectFor(path);
+            const CGeoFeildList fields = dialect ? WithFreeNames(wanted) : wanted;
             if (dialect && dialect->IsReadOnly())
                 throw StoreError{u"this kind of dataset is only read"_s};
             if (dialect && !IsPlainName(dataset))

@@ -103,7 +103,8 @@ Answer<std::vector<StationNode>> GetGasStationList(LibInstance& instance, const 
                                                    StationNodeKind parent)
 {
     const bool idIsArea = parent == StationNodeKind::Area;
-    const Answer<XmlElement> answer = areaRequest(instance, "GETGasStationInfo", id, idIsArea).ask();
+    const Answer<XmlElement> answer =
+        areaRequest(instance, "GETGasStationInfo", id, idIsArea).ask(KestriloResult::Refused);
     if (!answer)
         return answer.result;
     std::vector<StationNode> nodes;

@@ -74,6 +74,7 @@ void CentreLogPage::onQuery()
         return;
     }
     clearRows();
+    span->endNow();
     showReading(startQuery());
     if (isReading)
         addLines({}); // says so before the platform answers

@@ -166,21 +166,23 @@ void CDlgLocalParam::ReloadTexts()
     saveButton->setText(LoadText(632));
     status->clear();
 
-    const int chosenTime = closeAfter->currentIndex(), chosenMap = map->currentIndex();
+    const int chosenTime = closeAfter->currentIndex();
+    const QVariant chosenMap = map->currentData();
     closeAfter->clear();
     closeAfter->addItem(LoadText(680));
     for (int minutes = 1; minutes <= 10; ++minutes)
         closeAfter->addItem(QString::number(minutes) + LoadText(888));
     closeAfter->setCurrentIndex(chosenTime);
 
-    constexpr quint32 firstMap = 662, lastMap = 669;
+    constexpr int maps = 8;
+    constexpr quint32 firstMap = 662;
+    const bool isSingle = app.settings.clientMode == ClientMode::SingleMap;
     map->clear();
-    for (quint32 text = firstMap; text <= lastMap; ++text) {
-        map->addItem(LoadText(text));
-        if (app.settings.clientMode == ClientMode::SingleMap)
-            break;
+    for (int type = 0; type < maps; ++type) {
+        if (!isSingle || type == app.settings.SwitchMap)
+            map->addItem(LoadText(firstMap + quint32(type)), type);
     }
-    map->setCurrentIndex(chosenMap);
+    map->setCurrentIndex(map->findData(chosenMap));
 }
 
 void CDlgLocalParam::load()
@@ -194,7 +196,7 @@ void CDlgLocalParam::load()
     for (const Choice& choice : choices)
         choice.buttons[choice.isFirst() ? 0 : 1]->setChecked(true);
     followAlarmSound();
-    map->setCurrentIndex(settings.SwitchMap);
+    map->setCurrentIndex(map->findData(settings.SwitchMap));
     closeAfter->setCurrentIndex(settings.AutoCloseTime);
     status->clear();
 }
@@ -217,8 +219,8 @@ bool CDlgLocalParam::save()
     settings.StreamType = mainStream ? 0 : 1;
     if (closeAfter->currentIndex() >= 0) // the file may hold a time that is not offered
         settings.AutoCloseTime = closeAfter->currentIndex();
-    if (map->currentIndex() >= 0 && settings.SwitchMap != map->currentIndex()) {
-        settings.SwitchMap = map->currentIndex();
+    if (map->currentIndex() >= 0 && settings.SwitchMap != map->currentData().toInt()) {
+        settings.SwitchMap = map->currentData().toInt();
         app.map.ApplyMapType(settings.SwitchMap);
     }
     emit app.settingsChanged();

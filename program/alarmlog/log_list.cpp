@@ -1,7 +1,6 @@
 #include "program/alarmlog/log_list.h"
 
 #include <QAbstractTableModel>
-#include <QHeaderView>
 
 #include "program/controls/empty_note.h"
 #include "program/controls/skin.h"
@@ -83,16 +82,8 @@ private:
 
 LogList::LogList() : lines(new LogModel(this))
 {
-    constexpr int rowHeight = 24;
     setModel(lines);
     setIconSize({18, 16});
-    setAlternatingRowColors(true);
-    setSelectionBehavior(SelectRows);
-    setWordWrap(false);
-    verticalHeader()->hide();
-    verticalHeader()->setSectionResizeMode(QHeaderView::Fixed);
-    verticalHeader()->setDefaultSectionSize(rowHeight);
-    horizontalHeader()->setStretchLastSection(true);
     note = new EmptyNote(this, u"Empty_Search.png"_s);
     connect(this, &QTableView::clicked, this, [this](const QModelIndex& index) { click(index, false); });
     connect(this, &QTableView::doubleClicked, this, [this](const QModelIndex& index) { click(index, true); });

@@ -1,16 +1,16 @@
 #pragma once
 
 #include <QIcon>
-#include <QTableView>
 
 #include "program/alarmlog/log_texts.h"
+#include "program/controls/row_table.h"
 #include "program/controls/sort_list.h"
 
 class EmptyNote;
 class LogModel;
 
 /// The rows of a log, in their order. Takes 100,000 of them.
-class LogList : public QTableView
+class LogList : public RowTable
 {
     Q_OBJECT
 

@@ -73,6 +73,7 @@ void CLogLocalDlg::ClearList()
 void CLogLocalDlg::query()
 {
     ClearList();
+    span->endNow();
     const QString format = u"yyyy-MM-dd HH:mm:ss"_s;
     filter.begin = span->start().toString(format);
     filter.end = span->end().toString(format);

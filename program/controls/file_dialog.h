@@ -2,7 +2,8 @@
 
 #include <QFileDialog>
 
-/// The file dialog in the program's language. Filters and modes are those of QFileDialog.
+/// The file dialog in the program's language and look. It opens, saves and makes folders, and deletes
+/// nothing. Filters and modes are those of QFileDialog.
 class CFileDialogExtend : public QFileDialog
 {
     Q_OBJECT
@@ -17,4 +18,7 @@ protected:
     /// Asks before a file is replaced.
     void accept() override;
     void showEvent(QShowEvent* event) override;
+
+private:
+    void keepFiles();
 };

@@ -3,7 +3,7 @@
 #include <QPointer>
 #include <QWidget>
 
-/// Takes a pane of a window over the whole screen and back to its place.
+/// Takes a pane of a window over the whole screen and back to its place, with the windows opened from it.
 class CFullScreenHelper
 {
 public:

@@ -257,6 +257,8 @@ void CGpsInfoTimeCtrl::mouseMoveEvent(QMouseEvent* event)
     const int x = event->position().toPoint().x();
     const QRect area = axisRect();
     hovered = x >= area.left() && x <= area.right() ? std::optional(x - area.left()) : std::nullopt;
+    if (!(event->buttons() & Qt::LeftButton))
+        endDrag(); // another window may have taken the release
     if (draggedFrom) {
         setCursor(Qt::ClosedHandCursor);
         axis.scrollPixels(*draggedFrom - x);
@@ -268,10 +270,15 @@ void CGpsInfoTimeCtrl::mouseMoveEvent(QMouseEvent* event)
 
 void CGpsInfoTimeCtrl::mouseReleaseEvent(QMouseEvent* event)
 {
-    if (event->button() != Qt::LeftButton)
-        return;
+    if (event->button() == Qt::LeftButton)
+        endDrag();
+}
+
+void CGpsInfoTimeCtrl::endDrag()
+{
+    if (draggedFrom)
+        unsetCursor();
     draggedFrom.reset();
-    unsetCursor();
 }
 
 /// The moment that was clicked comes into the middle.
@@ -288,14 +295,14 @@ void CGpsInfoTimeCtrl::mouseDoubleClickEvent(QMouseEvent* event)
 
 void CGpsInfoTimeCtrl::wheelEvent(QWheelEvent* event)
 {
-    const int turn = event->angleDelta().y();
-    if (turn == 0)
+    const int notches = wheel.add(*event);
+    if (notches == 0)
         return;
     if (event->position().x() <= axisLeft)
-        return turn < 0 ? NextPage() : PrevPage();
+        return SetPage(std::clamp(currentPage - notches, 0, std::max(pageCount() - 1, 0)));
     if (axis.level() == 0)
         return;
-    axis.scroll((turn < 0 ? 1 : -1) * axis.tick() * TimeAxis::Ticks);
+    axis.scroll(-notches * axis.tick() * TimeAxis::Ticks);
     refreshAll();
 }
 

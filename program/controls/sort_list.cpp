@@ -1,6 +1,7 @@
 #include "program/controls/sort_list.h"
 
 #include <QHeaderView>
+#include <QScrollBar>
 
 #include "program/controls/sort_key.h"
 
@@ -93,6 +94,51 @@ void CSortListCtrl::SortColumn(int column, bool ascending)
     for (int row = 0; row < topLevelItemCount(); ++row)
         topLevelItem(row)->setText(0, QString::number(row + 1));
     emit sorted();
+}
+
+void CSortListCtrl::PlaceRow(QTreeWidgetItem* row)
+{
+    const int before = indexOfTopLevelItem(row), place = placeOf(row);
+    if (place != before)
+        move(before, place);
+    // One notice instead of thousands. The newest row has the highest number until the list is sorted.
+    const QSignalBlocker quiet(model());
+    const int count = topLevelItemCount();
+    for (int i = 0; i < count; ++i)
+        topLevelItem(i)->setText(0, QString::number(sortedColumn < 0 ? count - i : i + 1));
+    viewport()->update();
+}
+
+/// Where a row belongs among the others.
+int CSortListCtrl::placeOf(QTreeWidgetItem* row) const
+{
+    if (sortedColumn < 0)
+        return 0;
+    static_cast<Row*>(row)->key = SortKey(row->text(sortedColumn), textOnly);
+    int place = 0;
+    for (int i = 0; i < topLevelItemCount(); ++i) {
+        const QTreeWidgetItem* other = topLevelItem(i);
+        if (other == row)
+            continue;
+        if (sortedAscending ? *row < *other : *other < *row)
+            break;
+        ++place;
+    }
+    return place;
+}
+
+void CSortListCtrl::move(int from, int to)
+{
+    const QSignalBlocker quiet(this); // for others, nothing else is chosen
+    const int top = verticalScrollBar()->value();
+    const bool isCurrent = topLevelItem(from) == currentItem(), isSelected = topLevelItem(from)->isSelected();
+    QTreeWidgetItem* row = takeTopLevelItem(from);
+    insertTopLevelItem(to, row);
+    if (isCurrent)
+        selectionModel()->setCurrentIndex(indexFromItem(row), QItemSelectionModel::NoUpdate);
+    row->setSelected(isSelected);
+    executeDelayedItemsLayout();
+    verticalScrollBar()->setValue(top + (to < top) - (from < top));
 }
 
 void CSortListCtrl::onHeaderClicked(int column)

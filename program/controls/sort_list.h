@@ -30,6 +30,10 @@ public:
 
     void SortColumn(int column, bool ascending);
 
+    /// For lists whose newest row is the first: a row with new texts moves to the top or, once the list was
+    /// sorted, where that wants it. What is selected and in view stays so.
+    void PlaceRow(QTreeWidgetItem* row);
+
     /// Compares every column as text.
     void setTextOnly(bool on) { textOnly = on; }
     /// Lets a click on the first column sort too.
@@ -41,6 +45,8 @@ signals:
 
 private:
     void onHeaderClicked(int column);
+    int placeOf(QTreeWidgetItem* row) const;
+    void move(int from, int to);
 
     bool textOnly = false;
     bool firstColumnSortable = false;

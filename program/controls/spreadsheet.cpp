@@ -1,13 +1,18 @@
 #include "program/controls/spreadsheet.h"
 
+#include <algorithm>
+
 #include <xlsxwriter.h>
+#include <zlib.h>
 
 #include <QAbstractItemView>
 #include <QDir>
 #include <QFileInfo>
+#include <QPointer>
 #include <QTemporaryDir>
 
 #include "program/controls/file_dialog.h"
+#include "program/controls/list_copy.h"
 #include "program/controls/texts.h"
 #include "support/base/background.h"
 #include "support/base/files.h"
@@ -17,20 +22,27 @@
 using namespace Qt::StringLiterals;
 
 namespace {
+constexpr size_t mostRows = 1'048'575; ///< of a sheet, below its headings
+
 /// Without blanks and what a sheet's name must not have.
-QByteArray sheetName(QString name)
+QByteArray sheetName(QString name, int number)
 {
     constexpr qsizetype longest = 31;
     name.removeIf([](QChar character) { return character.isSpace() || u"[]:*?/\\'"_s.contains(character); });
-    return shortened(name, longest).toUtf8();
+    const QString end = number == 1 ? QString() : u"-%1"_s.arg(number);
+    return (shortened(name, longest - end.size()) + end).toUtf8();
 }
 
-void writeRow(lxw_worksheet* sheet, lxw_row_t row, const QStringList& texts, lxw_format* format)
+/// Whether the library takes all of them.
+bool writeRow(lxw_worksheet* sheet, lxw_row_t row, const QStringList& texts, lxw_format* format)
 {
     constexpr qsizetype longestCell = 32767;
+    bool isWritten = true;
     for (int column = 0; column < texts.size(); ++column)
-        worksheet_write_string(sheet, row, lxw_col_t(column),
-                               shortened(texts[column], longestCell).toUtf8().constData(), format);
+        isWritten &= worksheet_write_string(sheet, row, lxw_col_t(column),
+                                            shortened(texts[column], longestCell).toUtf8().constData(),
+                                            format) == LXW_NO_ERROR;
+    return isWritten;
 }
 
 double columnWidth(const Sheet& content, int column)
@@ -43,6 +55,78 @@ double columnWidth(const Sheet& content, int column)
         widestText = std::max(widestText, width(content.rows[row].value(column)));
     return double(std::min(widestText, widest) + 2);
 }
+/// A sheet with its headings, which stay in view.
+lxw_worksheet* addSheet(lxw_workbook* workbook, const Sheet& content, int number)
+{
+    const QByteArray name = sheetName(content.name, number);
+    lxw_worksheet* sheet = workbook_add_worksheet(workbook, name.isEmpty() ? nullptr : name.constData());
+    if (!sheet) // the library refuses the name
+        sheet = workbook_add_worksheet(workbook, nullptr);
+    if (!sheet)
+        return nullptr;
+    lxw_format* bold = workbook_add_format(workbook);
+    format_set_bold(bold);
+    for (int column = 0; column < content.headings.size(); ++column)
+        worksheet_set_column(sheet, lxw_col_t(column), lxw_col_t(column), columnWidth(content, column),
+                             nullptr);
+    worksheet_freeze_panes(sheet, 1, 0);
+    return writeRow(sheet, 0, content.headings, bold) ? sheet : nullptr;
+}
+
+/// Writes the rows on as many sheets as they need, and returns how many sheets; 0 on a failure.
+int writeSheets(lxw_workbook* workbook, const Sheet& content)
+{
+    lxw_worksheet* sheet = nullptr;
+    int sheets = 0;
+    for (size_t row = 0; row < std::max<size_t>(content.rows.size(), 1); ++row) {
+        const size_t place = row % mostRows;
+        if (place == 0 && !(sheet = addSheet(workbook, content, ++sheets)))
+            return 0;
+        if (row < content.rows.size() && !writeRow(sheet, lxw_row_t(place + 1), content.rows[row], nullptr))
+            return 0;
+    }
+    return sheets;
+}
+
+/// How many rows a sheet has in a finished workbook, which is a ZIP file.
+qsizetype countRows(const QByteArray& workbook, int sheet)
+{
+    const QByteArray name = "xl/worksheets/sheet" + QByteArray::number(sheet) + ".xml", row = "</row>";
+    const qsizetype place = workbook.indexOf(name);
+    if (place < 0)
+        return 0;
+    const qsizetype begin = place + name.size();
+    z_stream stream{};
+    stream.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(workbook.constData() + begin));
+    stream.avail_in = uInt(workbook.size() - begin);
+    if (inflateInit2(&stream, -MAX_WBITS) != Z_OK)
+        return 0;
+    qsizetype rows = 0, kept = 0; // the end of a piece may be the beginning of a row's
+    QByteArray piece(1 << 16, 0);
+    for (int result = Z_OK; result == Z_OK;) {
+        stream.next_out = reinterpret_cast<Bytef*>(piece.data() + kept);
+        stream.avail_out = uInt(piece.size() - kept);
+        result = inflate(&stream, Z_NO_FLUSH);
+        const QByteArrayView text(piece.constData(), piece.size() - qsizetype(stream.avail_out));
+        rows += text.count(row);
+        kept = std::min(text.size(), row.size() - 1);
+        std::memmove(piece.data(), text.data() + text.size() - kept, size_t(kept));
+    }
+    inflateEnd(&stream);
+    return rows;
+}
+
+/// The library doesn't tell when there was no room for its own files.
+bool isComplete(const QByteArray& workbook, int sheets, const Sheet& content)
+{
+    const auto isWritten = [](const QStringList& texts) { // rows without any text are left out
+        return std::ranges::any_of(texts, [](const QString& text) { return !text.isEmpty(); });
+    };
+    qsizetype missing = std::ranges::count_if(content.rows, isWritten) + sheets * isWritten(content.headings);
+    for (int sheet = 1; sheet <= sheets; ++sheet)
+        missing -= countRows(workbook, sheet);
+    return missing == 0;
+}
 } // namespace
 
 bool WriteWorkbook(const QString& path, const Sheet& content, QString* error)
@@ -54,29 +138,17 @@ bool WriteWorkbook(const QString& path, const Sheet& content, QString* error)
     QByteArray folderName = QFile::encodeName(folder.path());
     lxw_workbook_options options{LXW_TRUE, folderName.data(), LXW_FALSE};
     lxw_workbook* workbook = workbook_new_opt(draftName.constData(), &options);
-    const QByteArray name = sheetName(content.name);
-    lxw_worksheet* sheet = workbook_add_worksheet(workbook, name.isEmpty() ? nullptr : name.constData());
-    if (!sheet) // the library refuses the name
-        sheet = workbook_add_worksheet(workbook, nullptr);
-    lxw_format* bold = workbook_add_format(workbook);
-    format_set_bold(bold);
+    const int sheets = writeSheets(workbook, content);
+    const lxw_error result = workbook_close(workbook);
 
-    for (int column = 0; column < content.headings.size(); ++column)
-        worksheet_set_column(sheet, lxw_col_t(column), lxw_col_t(column), columnWidth(content, column),
-                             nullptr);
-    worksheet_freeze_panes(sheet, 1, 0);
-    writeRow(sheet, 0, content.headings, bold);
-    for (size_t row = 0; row < content.rows.size(); ++row)
-        writeRow(sheet, lxw_row_t(row + 1), content.rows[row], nullptr);
-
-    if (const lxw_error result = workbook_close(workbook); result != LXW_NO_ERROR) {
-        if (error)
-            *error = QString::fromUtf8(lxw_strerror(result));
-        return false;
-    }
     constexpr qint64 largest = 1 << 30;
     const auto finished = readFile(draft, largest);
-    return finished && writeFile(path, *finished, error);
+    if (!sheets || result != LXW_NO_ERROR || !finished || !isComplete(*finished, sheets, content)) {
+        if (error)
+            *error = fillText(LoadText(2640), {QDir::tempPath()});
+        return false;
+    }
+    return writeFile(path, *finished, error);
 }
 
 QString ChooseExportFile(const QString& folder, const QString& fileName, QWidget* parent)
@@ -87,28 +159,9 @@ QString ChooseExportFile(const QString& folder, const QString& fileName, QWidget
     return dialog.chooseFileToSave(folder, fileName, u"xlsx"_s);
 }
 
-void ExportListToExcel(const QAbstractItemView& list, const QString& folder, const QString& fileName,
-                       const QString& sheetName)
+/// Writes it in the background, and tells how that went.
+static void save(const QString& path, Sheet sheet)
 {
-    const QAbstractItemModel& model = *list.model();
-    if (model.rowCount() == 0)
-        return;
-    Sheet sheet{sheetName, {}, {}};
-    for (int column = 0; column < model.columnCount(); ++column)
-        sheet.headings.append(model.headerData(column, Qt::Horizontal).toString());
-    for (int row = 0; row < model.rowCount(); ++row) {
-        QStringList& texts = sheet.rows.emplace_back();
-        for (int column = 0; column < model.columnCount(); ++column) {
-            const QModelIndex cell = model.index(row, column);
-            const QString text = cell.data().toString();
-            texts.append(text.isEmpty() ? cell.data(Qt::AccessibleTextRole).toString()
-                                        : text); // of a picture
-        }
-    }
-
-    const QString path = ChooseExportFile(folder, fileName, list.window());
-    if (path.isEmpty())
-        return;
     runInBackground([path, sheet = std::move(sheet)] {
         QString error;
         const bool replaces = QFileInfo::exists(path);
@@ -122,4 +175,20 @@ void ExportListToExcel(const QAbstractItemView& list, const QString& folder, con
                             MessageKind::Notice);
         });
     });
+}
+
+void ExportListToExcel(const QAbstractItemView& list, const QString& folder, const QString& fileName,
+                       const QString& sheetName)
+{
+    if (list.model()->rowCount() == 0)
+        return;
+    const QPointer<ListCopy> copy = new ListCopy(list.model());
+    const QString path = ChooseExportFile(folder, fileName, list.window());
+    if (path.isEmpty())
+        delete copy;
+    else if (copy)
+        copy->whenDone([=](Sheet sheet) {
+            sheet.name = sheetName;
+            save(path, std::move(sheet));
+        });
 }

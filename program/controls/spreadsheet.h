@@ -15,7 +15,8 @@ struct Sheet
     std::vector<QStringList> rows;
 };
 
-/// Writes a workbook of one sheet. On failure error says why, and an older file stays.
+/// Writes a workbook with all of its rows: those for which a sheet has no room go on on further ones. On
+/// failure error says why, and an older file stays.
 bool WriteWorkbook(const QString& path, const Sheet& sheet, QString* error = nullptr);
 
 /// Asks for the file to write; empty when the operator gives up.

@@ -4,11 +4,11 @@
 #include <QComboBox>
 #include <QHBoxLayout>
 #include <QLabel>
-#include <QTimeEdit>
 
 #include "program/controls/num_edit.h"
 #include "program/controls/texts.h"
 #include "program/controls/theme.h"
+#include "program/controls/time_field.h"
 
 using namespace Qt::StringLiterals;
 
@@ -150,7 +150,7 @@ void CGPSAlarmSubTimeset::addPeriod(const TerminalRecord& record, size_t period)
 {
     auto row = new QWidget;
     auto box = new QCheckBox;
-    auto start = new QTimeEdit, end = new QTimeEdit;
+    auto start = new TimeField<QTimeEdit>(u"HH:mm"_s), end = new TimeField<QTimeEdit>(u"HH:mm"_s);
     auto layout = new QHBoxLayout(row);
     layout->setContentsMargins(0, 0, 0, 0);
     for (QWidget* control : std::initializer_list<QWidget*>{box, start, new QLabel(u"–"_s), end})
@@ -162,8 +162,6 @@ void CGPSAlarmSubTimeset::addPeriod(const TerminalRecord& record, size_t period)
         start->setEnabled(on);
         end->setEnabled(on);
     };
-    for (QTimeEdit* edit : {start, end})
-        edit->setDisplayFormat(u"HH:mm"_s);
     QObject::connect(box, &QCheckBox::toggled, row, enable);
 
     using Times = std::tuple<bool, QTime, QTime>;
@@ -199,12 +197,8 @@ void CGPSAlarmSubTimeset::addPeriod(const TerminalRecord& record, size_t period)
 
 CGPSAlarmSubLock::CGPSAlarmSubLock(const TerminalRecord& record)
 {
-    CNumEdit* interval = addNumber(521, placeOf(record, &CarFunSet::LockStateUpdatetime));
-    interval->SetFormat(CNumEdit::Format::Integer, 4);
-    limitNumber(interval, 0, 3600);
-    auto unit = new QLabel;
-    setTextOf(unit, 517);
-    addBeside(unit);
+    limitNumber(addCount(521, 4, placeOf(record, &CarFunSet::LockStateUpdatetime)), 0, 3600);
+    addUnit(517);
     addChoice(523, {881, 882},
               {[record] { return qint64(record().RecordLockState != 0); },
                [record](qint64 index) { record().RecordLockState = int(index); }});

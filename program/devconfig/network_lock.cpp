@@ -66,13 +66,6 @@ KestriloResult setLocks(LibInstance& library, const VideoRequest& vehicle, const
 }
 } // namespace
 
-QString lockPlaceName(size_t place)
-{
-    constexpr quint32 firstGroup = 1318;
-    constexpr size_t inGroup = 4;
-    return LoadText(firstGroup + quint32(place / inGroup)) + QString::number(place % inGroup + 1);
-}
-
 bool ElectronicLocks::operator==(const ElectronicLocks& other) const
 {
     return std::ranges::equal(places, other.places, [](const ELockEntry& one, const ELockEntry& two) {
@@ -89,7 +82,7 @@ CNetworkLock::CNetworkLock(CDunmarrowApp& app) : ParamPage(app, 765, getLocks, s
     grid->setColumnStretch(3, 1);
     for (int column = 0; column < 3; ++column) {
         headings[size_t(column)] = new QLabel;
-        Theme::setLook(headings[size_t(column)], Theme::Look::Status);
+        Theme::setLook(headings[size_t(column)], Theme::Look::Note);
         grid->addWidget(headings[size_t(column)], 0, column);
     }
     form.setTextOf(headings[0], 1321);
@@ -113,7 +106,7 @@ void CNetworkLock::ReloadTexts()
 {
     ParamPage::ReloadTexts();
     for (size_t place = 0; place < rows.size(); ++place)
-        rows[place].name->setText(lockPlaceName(place));
+        rows[place].name->setText(lockName(place));
 }
 
 void CNetworkLock::showPlace(size_t place)

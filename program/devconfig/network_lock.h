@@ -44,6 +44,3 @@ private:
     std::array<Row, 12> rows;
     std::array<QLabel*, 3> headings;
 };
-
-/// What the operator calls a place: "Lock A1" to "Lock C4".
-QString lockPlaceName(size_t place);

@@ -2,12 +2,12 @@
 
 #include <QCheckBox>
 #include <QComboBox>
-#include <QDateEdit>
 #include <QGridLayout>
 #include <QLabel>
 #include <QPushButton>
 
 #include "program/controls/texts.h"
+#include "program/controls/time_field.h"
 #include "support/base/seam.h"
 
 using namespace Qt::StringLiterals;
@@ -98,7 +98,8 @@ CSystemGeneral::CSystemGeneral()
 /// Devices know no year after 2036.
 QDateEdit* CSystemGeneral::makeDate()
 {
-    auto edit = new QDateEdit(QDate::currentDate());
+    auto edit = new TimeField<QDateEdit>(u"yyyy-MM-dd"_s);
+    edit->setDate(QDate::currentDate());
     connect(edit, &QDateEdit::dateChanged, this, [edit](const QDate& chosen) {
         constexpr int lastYear = 2036;
         if (chosen.year() <= lastYear)
@@ -111,8 +112,8 @@ QDateEdit* CSystemGeneral::makeDate()
 
 QTimeEdit* CSystemGeneral::makeTime()
 {
-    auto edit = new QTimeEdit(QTime::currentTime());
-    edit->setDisplayFormat(u"HH:mm:ss"_s);
+    auto edit = new TimeField<QTimeEdit>(u"HH:mm:ss"_s);
+    edit->setTime(QTime::currentTime());
     return edit;
 }
 

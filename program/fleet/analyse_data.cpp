@@ -22,7 +22,7 @@ QString legend(const QColor& colour, const QString& text)
 LogTimeSpan* makeDay()
 {
     auto day = new LogTimeSpan(LogTimeSpan::Calendar::Platform, 0, 0);
-    day->setTimes(QTime(0, 0), QTime(23, 59, 59));
+    day->setWholeDays();
     return day;
 }
 } // namespace
@@ -150,6 +150,7 @@ void CAnalyseDataDlg::query()
         const auto node = app.devices.GetDeviceNode(vehicle.PUID);
         list.push_back({vehicle.PUID, node ? node->AreaName : QString(), vehicle.PUName});
     }
+    form->span().endNow();
     const QDateTime from = form->span().start(), to = form->span().end();
     rows->SetTimeRange(from.date(), to.date());
     rows->SetRows(std::move(list));
@@ -169,5 +170,6 @@ void CAnalyseDataDlg::clear()
 void CAnalyseDataDlg::closeEvent(QCloseEvent* event)
 {
     clear();
+    form->span().reset();
     CCuDialog::closeEvent(event);
 }

@@ -146,6 +146,7 @@ void CAnalyseHotOil::start()
     QString subtype(subtypes, u'0');
     subtype[fuelTheft] = u'1';
     setRunning(true);
+    span->endNow();
     log.start(
         {.filter = {.start = span->start(),
                     .end = span->end(),
@@ -243,16 +244,10 @@ void CAnalyseHotOil::exportRows()
                       LoadText(414));
 }
 
-void CAnalyseHotOil::showEvent(QShowEvent* event)
-{
-    if (!event->spontaneous())
-        span->reset(); // to end now
-    CCuDialog::showEvent(event);
-}
-
 void CAnalyseHotOil::closeEvent(QCloseEvent* event)
 {
     clear();
+    span->reset();
     map->close();
     CCuDialog::closeEvent(event);
 }

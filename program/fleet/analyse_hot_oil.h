@@ -28,7 +28,6 @@ public:
     void ResetContent() override { close(); }
 
 protected:
-    void showEvent(QShowEvent* event) override;
     void closeEvent(QCloseEvent* event) override;
 
 private:

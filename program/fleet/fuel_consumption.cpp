@@ -1,13 +1,12 @@
 #include "program/fleet/fuel_consumption.h"
 
 #include <QHBoxLayout>
-#include <QHeaderView>
 #include <QLabel>
 #include <QPushButton>
-#include <QTableView>
 
 #include "program/controls/empty_note.h"
 #include "program/controls/num_edit.h"
+#include "program/controls/row_table.h"
 #include "program/controls/spreadsheet.h"
 #include "program/controls/texts.h"
 #include "program/state/dunmarrow_app.h"
@@ -38,7 +37,7 @@ CDlgFuelConsumption::CDlgFuelConsumption(CDunmarrowApp& app)
       queryButton(new QPushButton),
       addressButton(new QPushButton),
       exportButton(new QPushButton),
-      list(new QTableView),
+      list(new RowTable),
       status(new QLabel),
       kmLabel(new QLabel),
       km(makeResult()),
@@ -50,16 +49,8 @@ CDlgFuelConsumption::CDlgFuelConsumption(CDunmarrowApp& app)
       samples(app.addressLookup()),
       reader(app.library)
 {
-    constexpr int rowHeight = 24;
     list->setModel(&samples);
     emptyNote = new EmptyNote(list, u"Empty_Search.png"_s);
-    list->setAlternatingRowColors(true);
-    list->setSelectionBehavior(QTableView::SelectRows);
-    list->setWordWrap(false);
-    list->verticalHeader()->hide();
-    list->verticalHeader()->setSectionResizeMode(QHeaderView::Fixed);
-    list->verticalHeader()->setDefaultSectionSize(rowHeight);
-    list->horizontalHeader()->setStretchLastSection(true);
     Theme::setLook(queryButton, Theme::Look::MainButton);
     rate->SetFormat(CNumEdit::Format::Decimal, 10);
     rate->setFixedWidth(100);
@@ -114,6 +105,11 @@ void CDlgFuelConsumption::ReloadTexts()
     updateButtons();
 }
 
+void CDlgFuelConsumption::load()
+{
+    form->span().reset();
+}
+
 void CDlgFuelConsumption::updateButtons()
 {
     queryButton->setText(LoadText(reader.isRunning() ? 1159 : 417));
@@ -129,6 +125,7 @@ void CDlgFuelConsumption::query()
     }
     ResetResults();
     asked = chosen.front().PUName;
+    form->span().endNow();
     reader.start(chosen.front(), form->place(), form->span().start(), form->span().end());
     updateButtons();
 }

@@ -10,8 +10,8 @@ class EmptyNote;
 class QLabel;
 class QLineEdit;
 class QPushButton;
-class QTableView;
 class RecordForm;
+class RowTable;
 
 /// How far a vehicle drove by its recorded positions, and the fuel that it
 /// took.
@@ -22,6 +22,7 @@ class CDlgFuelConsumption : public SettingsPage
 public:
     explicit CDlgFuelConsumption(CDunmarrowApp& app);
 
+    void load() override;
     void discard() override { ResetResults(); }
     void ReloadTexts() override;
 
@@ -39,7 +40,7 @@ private:
     QPushButton* queryButton;
     QPushButton* addressButton;
     QPushButton* exportButton;
-    QTableView* list;
+    RowTable* list;
     EmptyNote* emptyNote;
     QLabel* status;
     QLabel* kmLabel;

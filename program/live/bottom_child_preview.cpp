@@ -79,6 +79,8 @@ void CBottomChildPreview::followFleet()
     connect(&dispatcher, &EventDispatcher::deviceStateChanged, this, &CBottomChildPreview::SetVehicleState);
     connect(&dispatcher, &EventDispatcher::connectionLost, this, [this] {
         vehicles.setAllOffLine();
+        lockRows.clear(); // nobody tells how they stand by now
+        locks->clear();
         showStates();
     });
     connect(&dispatcher, &EventDispatcher::alarmRow, this, &CBottomChildPreview::InsertInfoItem);
@@ -211,6 +213,7 @@ void CBottomChildPreview::AddVehicleEvent(const QString& time, const DeviceId& v
     row->setText(3, LoadText(93));
     row->setText(4, text);
     row->setText(5, time);
+    lastEvents->PlaceRow(row);
     showState(id);
     // Whoever opens the list finds the newest event chosen.
     if (!lastEvents->currentItem() || !lastEvents->isVisible())
@@ -244,6 +247,7 @@ void CBottomChildPreview::UpdateLockRow(const AlarmEvent& event)
     for (const LockPosition& lock : alarm.lock.locks)
         row->setText(column++, lockText(lock.type));
     row->setText(column, alarm.lockTime);
+    locks->PlaceRow(row);
     showState(id);
 }
 
@@ -252,7 +256,7 @@ QTreeWidgetItem* CBottomChildPreview::rowOf(const DeviceId& vehicle, CSortListCt
 {
     QTreeWidgetItem*& row = rows[vehicle];
     if (!row) {
-        row = list->InsertItem(0, {QString::number(list->topLevelItemCount() + 1)});
+        row = list->InsertItem(0, {});
         row->setData(0, Qt::UserRole, vehicle.text());
     }
     return row;

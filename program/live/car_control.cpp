@@ -8,6 +8,7 @@
 #include "program/controls/empty_note.h"
 #include "program/controls/texts.h"
 #include "program/state/helpers.h"
+#include "program/state/rights.h"
 #include "support/base/seam.h"
 #include "support/base/text.h"
 #include "support/base/time.h"
@@ -25,10 +26,7 @@ QString doneText(Order order)
     return sealText(order == Order::Seal ? sealed : unsealed);
 }
 
-QString lockName(int position)
-{
-    return LoadText(quint32(96 + position / 4)) + QString::number(position % 4 + 1);
-}
+constexpr qsizetype mostNames = 5; ///< that a status or a note has room for
 } // namespace
 
 CCarControl::CCarControl(CDunmarrowApp& app, LockCommands& commands, const VehicleList& rows, QWidget* parent,
@@ -48,6 +46,8 @@ CCarControl::CCarControl(CDunmarrowApp& app, LockCommands& commands, const Vehic
     resize(880, 620);
     Theme::setLook(sealButton, Theme::Look::MainButton);
     Theme::setLook(status, Theme::Look::Status);
+    status->setWordWrap(true);
+    status->setMinimumHeight(2 * status->fontMetrics().lineSpacing()); // nothing moves when names come
     Theme::setLook(failures, Theme::Look::Error);
     failures->setReadOnly(true);
     failures->setFixedHeight(64);
@@ -74,6 +74,13 @@ CCarControl::CCarControl(CDunmarrowApp& app, LockCommands& commands, const Vehic
     connect(unsealButton, &QPushButton::clicked, this, [this] { command(Order::Unseal); });
     connect(&statusEnd, &QTimer::timeout, status, &QLabel::clear);
     connect(&app.events, &EventDispatcher::lockStateChanged, this, &CCarControl::UpdateLockState);
+    // Nobody tells how locks stand while the connection is away; they are read anew after it.
+    connect(&app.events, &EventDispatcher::connectionLost, this,
+            [this] { ShowVehicle(vehicleList->currentItem()); });
+    connect(&app.deviceTree, &DeviceTree::loaded, this, [this] {
+        if (isVisible() && lockList->topLevelItemCount() == 0)
+            ShowVehicle(vehicleList->currentItem());
+    });
     connect(&commands, &LockCommands::answered, this, &CCarControl::showAnswer);
     connect(&commands, &LockCommands::finished, this, &CCarControl::finish);
     ReloadTexts();
@@ -95,6 +102,7 @@ void CCarControl::ResetContent()
         close();
     running.reset();
     ClearVehicles();
+    forgetResult();
     EnableControls();
 }
 
@@ -102,7 +110,17 @@ void CCarControl::ResetContent()
 void CCarControl::showEvent(QShowEvent* event)
 {
     EnableControls();
+    if (!running)
+        statusEnd.start();
     PopupWindow::showEvent(event);
+}
+
+/// What was seen says nothing about the next vehicles.
+void CCarControl::hideEvent(QHideEvent* event)
+{
+    PopupWindow::hideEvent(event);
+    if (!event->spontaneous() && !running)
+        forgetResult();
 }
 
 // --- Vehicles ---
@@ -115,6 +133,7 @@ void CCarControl::LoadVehicles(const std::vector<VideoRequest>& vehicles)
         if (app.devices.FindNodeById(id.channel(DeviceId::Locks)) && ticks.try_emplace(id).second)
             added.push_back(vehicle);
     }
+    EnableControls();
     vehicleList->AddVehicleRows(rows.FillVehicleList(added));
     if (!vehicleList->currentItem())
         vehicleList->setCurrentItem(vehicleList->topLevelItem(0));
@@ -125,12 +144,11 @@ void CCarControl::ClearVehicles()
     reading.cancel();
     shown = {};
     ticks.clear();
+    EnableControls();
     vehicleList->clear();
     lockList->clear();
-    if (running)
-        return; // its failures are still to be told
-    status->clear();
-    showFailures({});
+    if (isVisible() && !running)
+        forgetResult();
 }
 
 // --- The locks of one of them ---
@@ -174,7 +192,7 @@ void CCarControl::showLocks(const ELockState& state, const QString& time)
     for (int i = 0; i < int(state.locks.size()); ++i) {
         const LockPosition& lock = state.locks[size_t(i)];
         const int seal = state.state != sealed ? lock.state : lock.type != 0 ? sealed : 0;
-        texts.push_back({QString::number(i), lockName(i), sealText(seal), lockText(lock.type), time});
+        texts.push_back({QString::number(i), lockName(size_t(i)), sealText(seal), lockText(lock.type), time});
     }
     lockList->clear();
     const QList<QTreeWidgetItem*> items = lockList->addRows(texts, false);
@@ -225,7 +243,7 @@ void CCarControl::command(Order next)
         statusEnd.start();
         return;
     }
-    running = next;
+    running = {next, int(vehicleList->checkedRows().size()), {}};
     statusEnd.stop();
     status->setText(fillText(LoadText(1287), {doneText(next)}));
     for (const LockCommands::Command& command : batch)
@@ -240,10 +258,14 @@ void CCarControl::showAnswer(const LockCommands::Command& command, KestriloResul
     const VideoRequest& vehicle = command.vehicle;
     if (const auto listed = ticks.find(vehicle.PUID.device()); listed != ticks.end())
         listed->second = {};
-    if (result == KestriloResult::Ok)
+    if (result == KestriloResult::Ok) {
+        running->done.append(vehicle.PUName);
         status->setText(fillText(LoadText(1286), {vehicle.PUName, doneText(command.order)}));
-    else
-        showFailures(failed + QStringList(vehicle.PUName + u": "_s + reason(result)));
+    } else {
+        failed.append(vehicle.PUName + u": "_s + reason(result));
+        failures->appendPlainText(failed.last());
+        failures->show();
+    }
 }
 
 void CCarControl::finish()
@@ -252,18 +274,29 @@ void CCarControl::finish()
     const auto ended = std::exchange(running, std::nullopt);
     if (!ended)
         return;
-    const QString result = fillText(LoadText(1288), {doneText(*ended)});
+    const QStringList& done = ended->done;
+    const QString result =
+        fillText(LoadText(2570), {doneText(ended->order), int(done.size()), ended->vehicles});
     if (!isVisible())
         app.ShowNote(NoteKind::Notice, (QStringList(result) + failuresInShort()).join(u'\n'));
     ShowVehicle(vehicleList->currentItem());
-    status->setText(result);
-    statusEnd.start();
+    status->setText(result + u'\n' + done.first(std::min(mostNames, done.size())).join(u", "_s) +
+                    (done.size() > mostNames ? u" …"_s : QString()));
+    if (isVisible())
+        statusEnd.start();
 }
 
 void CCarControl::EnableControls()
 {
-    for (QPushButton* button : {sealButton, unsealButton})
-        button->setEnabled(!commands.isRunning());
+    const auto enable = [this](QPushButton* button, DeviceRight right) {
+        const bool mayAny = ticks.empty() || std::ranges::any_of(ticks, [&](const auto& vehicle) {
+                                return mayUseLocks(app, vehicle.first, right);
+                            });
+        button->setEnabled(mayAny && !commands.isRunning());
+        button->setToolTip(mayAny ? QString() : LoadText(1285));
+    };
+    enable(sealButton, DeviceRight::Seal);
+    enable(unsealButton, DeviceRight::Unseal);
 }
 
 void CCarControl::showFailures(const QStringList& lines)
@@ -273,14 +306,18 @@ void CCarControl::showFailures(const QStringList& lines)
     failures->setVisible(!lines.isEmpty());
 }
 
-/// As many as a note has room for.
 QStringList CCarControl::failuresInShort() const
 {
-    constexpr qsizetype most = 5;
-    QStringList lines = failed.first(std::min(most, failed.size()));
-    if (failed.size() > most)
-        lines.append(fillText(LoadText(2210), {int(failed.size() - most)}));
+    QStringList lines = failed.first(std::min(mostNames, failed.size()));
+    if (failed.size() > mostNames)
+        lines.append(fillText(LoadText(2210), {int(failed.size() - mostNames)}));
     return lines;
+}
+
+void CCarControl::forgetResult()
+{
+    status->clear();
+    showFailures({});
 }
 
 QString CCarControl::reason(KestriloResult result) const

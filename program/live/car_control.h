@@ -14,7 +14,8 @@ class QPlainTextEdit;
 class QPushButton;
 
 /// Seals and unseals the locks of the vehicles that are ticked, and shows those of one of them. What failed
-/// stays in view, with the reason, until the next command. A window of its own, or part of another.
+/// stays in view, with the reason, until the next command; what ends while it is closed waits for the next
+/// opening. A window of its own, or part of another.
 class CCarControl : public PopupWindow
 {
     Q_OBJECT
@@ -38,6 +39,7 @@ signals:
 
 protected:
     void showEvent(QShowEvent* event) override;
+    void hideEvent(QHideEvent* event) override;
 
 private:
     void ShowVehicle(const QTreeWidgetItem* row);
@@ -50,6 +52,7 @@ private:
     void EnableControls();
     void showFailures(const QStringList& lines);
     QStringList failuresInShort() const;
+    void forgetResult();
     QString reason(KestriloResult result) const;
 
     CDunmarrowApp& app;
@@ -68,5 +71,11 @@ private:
     QStringList failed;                                ///< by the last command, each with its reason
     DeviceQuestion reading;
     QTimer statusEnd;
-    std::optional<LockCommands::Order> running; ///< what was ordered here and is still under way
+    struct Run
+    {
+        LockCommands::Order order;
+        int vehicles;     ///< that were ticked
+        QStringList done; ///< those that followed the order
+    };
+    std::optional<Run> running; ///< what was ordered here and is still under way
 };

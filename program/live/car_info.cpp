@@ -6,6 +6,7 @@
 
 #include "program/controls/background_tree.h"
 #include "program/controls/texts.h"
+#include "program/views/vehicle_list.h"
 
 using namespace Qt::StringLiterals;
 
@@ -103,6 +104,6 @@ void CDlgCarInfo::showVehicle(const DeviceId& vehicle)
         std::ranges::find(vehicles, shown, [](const VideoRequest& v) { return v.PUID.device(); });
     title->setText(listed == vehicles.end() ? QString() : listed->PUName);
     const auto pin = app.fleet.GetCachedAddress(shown);
-    address->setText(!pin ? QString() : pin->address.isEmpty() ? LoadText(41) : pin->address);
+    address->setText(pin ? addressText(*pin) : QString());
     remark->setText(pin ? pin->base.remark : QString());
 }

@@ -10,11 +10,14 @@
 #include "program/controls/texts.h"
 #include "program/controls/theme.h"
 #include "program/state/helpers.h"
+#include "program/state/rights.h"
 #include "support/base/seam.h"
 
 using namespace Qt::StringLiterals;
 
 namespace {
+constexpr quint32 noRightToSwitch = 2619;
+
 /// A command without anything to run is disabled.
 QAction* add(QMenu& menu, quint32 text, const std::function<void()>& run = {})
 {
@@ -182,7 +185,12 @@ void CDeviceTreeCtrl::contextMenuEvent(QContextMenuEvent* event)
 
 void CDeviceTreeCtrl::addGroupCommands(QMenu& menu, const QModelIndex& index)
 {
-    add(menu, 36, [this, index = QPersistentModelIndex(index)] { expandRecursively(index); });
+    // By its id: the tree may be loaded anew while the menu is open.
+    const DeviceId group = model.id(index);
+    add(menu, 36, [this, group] {
+        if (const QModelIndex item = model.find(group); item.isValid())
+            expandRecursively(item);
+    });
     add(menu, 204, [this] { app.deviceTree.load(); });
 
     if (const auto first = model.node(model.index(0, 0, index)); first && first->device.isVideo()) {
@@ -194,7 +202,6 @@ void CDeviceTreeCtrl::addGroupCommands(QMenu& menu, const QModelIndex& index)
     }
     if (const auto node = model.node(index);
         node && node->kind == DeviceNodeKind::Area && model.hasVehicleBelow(index)) {
-        const QPersistentModelIndex group(index);
         const auto addForChecked = [&](quint32 text, auto command) {
             add(menu, text, [this, group, command] {
                 const std::vector<VideoRequest> vehicles = checkedVehicles(group);
@@ -208,18 +215,21 @@ void CDeviceTreeCtrl::addGroupCommands(QMenu& menu, const QModelIndex& index)
     }
 }
 
-std::vector<VideoRequest> CDeviceTreeCtrl::checkedVehicles(const QModelIndex& group) const
+std::vector<VideoRequest> CDeviceTreeCtrl::checkedVehicles(const DeviceId& area) const
 {
-    std::vector<VideoRequest> vehicles = model.checkedDevices(group);
+    const QModelIndex index = model.find(area);
+    if (!index.isValid())
+        return {}; // gone since the menu was opened
+    std::vector<VideoRequest> vehicles = model.checkedDevices(index);
     std::erase_if(vehicles, [](const VideoRequest& device) { return !device.isVehicle(); });
     return vehicles;
 }
 
-void CDeviceTreeCtrl::writeToChecked(const QModelIndex& group)
+void CDeviceTreeCtrl::writeToChecked(const DeviceId& area)
 {
-    std::vector<VideoRequest> vehicles = checkedVehicles(group);
+    std::vector<VideoRequest> vehicles = checkedVehicles(area);
     std::erase_if(vehicles, [](const VideoRequest& vehicle) { return !vehicle.State; });
-    const bool isChecked = group.data(Qt::CheckStateRole).value<Qt::CheckState>() == Qt::Checked;
+    const bool isChecked = model.find(area).data(Qt::CheckStateRole).value<Qt::CheckState>() == Qt::Checked;
     if (vehicles.empty())
         tellNone(isChecked ? 1068 : 1061);
     else
@@ -272,9 +282,11 @@ void CDeviceTreeCtrl::addChannelCommands(QMenu& menu, const VideoRequest& channe
     } else if (channel.GUType == ChannelType::AlarmInput) {
         for (const quint32 text : {205, 206, 207})
             add(menu, text);
-    } else {
+    } else if (mayActOnDevices(app)) {
         add(menu, 208, [this, channel] { switchOutput(channel, true); });
         add(menu, 209, [this, channel] { switchOutput(channel, false); });
+    } else {
+        add(menu, noRightToSwitch);
     }
 }
 
@@ -284,8 +296,9 @@ void CDeviceTreeCtrl::switchOutput(const VideoRequest& output, bool on)
     request->start([&library = app.library, output, on] { return IoControl(library, output, on); },
                    [this, request, name = output.PUName + u'\n' + output.GUName](KestriloResult result) {
                        switching.erase(request);
+                       const quint32 why = result == KestriloResult::Refused ? noRightToSwitch : 1904;
                        if (result != KestriloResult::Ok)
-                           app.ShowNote(NoteKind::Notice, name + u'\n' + LoadText(1904));
+                           app.ShowNote(NoteKind::Notice, name + u'\n' + LoadText(why));
                    });
 }
 

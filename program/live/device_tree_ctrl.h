@@ -61,8 +61,8 @@ private:
     void addChannelCommands(QMenu& menu, const VideoRequest& channel);
     void takeSnapshots(const VideoRequest& device);
     void switchOutput(const VideoRequest& output, bool on);
-    std::vector<VideoRequest> checkedVehicles(const QModelIndex& group) const;
-    void writeToChecked(const QModelIndex& group);
+    std::vector<VideoRequest> checkedVehicles(const DeviceId& area) const;
+    void writeToChecked(const DeviceId& area);
 
     void onClicked(const QModelIndex& index);
     // Ids by value: they may be those that are forgotten here.

@@ -1,11 +1,19 @@
 #include "program/live/live_grid.h"
 
+#include "program/controls/texts.h"
+#include "support/base/seam.h"
+#include "support/base/text.h"
+#include "support/base/time.h"
+
 using namespace std::chrono_literals;
 
 CMngPreview::CMngPreview(CDunmarrowApp& app) : app(app)
 {
-    for (int index = 0; index < Windows; ++index)
-        addWindow(new CDlgPreview(app));
+    for (int index = 0; index < Windows; ++index) {
+        auto window = new CDlgPreview(app);
+        addWindow(window);
+        connect(window, &CDlgPreview::closedByItself, this, &CMngPreview::tellClosed);
+    }
 
     opening.setInterval(100ms);
     connect(&opening, &QTimer::timeout, this, &CMngPreview::openNext);
@@ -19,7 +27,30 @@ CMngPreview::CMngPreview(CDunmarrowApp& app) : app(app)
 
 void CMngPreview::OpenChannel(const VideoRequest& channel)
 {
+    if (GetSelectedWindow()->isRecording()) {
+        if (GetSelectedWindow()->GetVideoRequest().GUID == channel.GUID)
+            return; // it is there
+        if (!selectNextIdle()) {
+            showMessage(LoadText(2572), LoadText(1209), MessageKind::Notice);
+            return;
+        }
+    }
     GetSelectedWindow()->StartVideo(channel);
+}
+
+/// The next window that doesn't record, and brings it into view. False when all of them do.
+bool CMngPreview::selectNextIdle()
+{
+    for (int step = 1; step < Windows; ++step) {
+        const int index = (selectedIndex() + step) % Windows;
+        if (GetGridWindow(index)->isRecording())
+            continue;
+        if (std::ranges::count(windowsOnPage(), index) == 0)
+            showPage(index / split().first);
+        isOneWindow() ? ShowOneWindow(index) : SelectWindow(index);
+        return true;
+    }
+    return false;
 }
 
 void CMngPreview::OpenChannels(const std::vector<VideoRequest>& channels)
@@ -49,6 +80,18 @@ void CMngPreview::openNext()
         return opening.stop();
     GetGridWindow(nextWindow++)->StartVideo(toOpen.front());
     toOpen.pop_front();
+}
+
+/// A note takes the place of the one before: it tells of all that have just closed.
+void CMngPreview::tellClosed(const QString& channel)
+{
+    constexpr auto shownFor = 5s;
+    constexpr qsizetype most = 5;
+    if (Clock::steady() - std::exchange(lastClosed, Clock::steady()) > shownFor)
+        closed.clear();
+    closed.append(channel + LoadText(396));
+    app.ShowNote(NoteKind::Notice,
+                 closed.size() <= most ? closed.join(u'\n') : fillText(LoadText(2573), {int(closed.size())}));
 }
 
 bool CMngPreview::IsOpen(const DeviceId& channel) const

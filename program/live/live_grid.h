@@ -18,7 +18,8 @@ public:
 
     explicit CMngPreview(CDunmarrowApp& app);
 
-    /// In the selected window, as after a double click in the device tree.
+    /// In the selected window, as after a double click in the device tree. While that one records, the next
+    /// that doesn't is selected and takes the channel.
     void OpenChannel(const VideoRequest& channel);
     /// Side by side from the first window on, one after the other; those beyond the last window are left out.
     /// Windows that record are passed over, here and below.
@@ -42,7 +43,9 @@ public:
     void OnShowPage(bool shown) override;
 
 private:
+    bool selectNextIdle();
     void openNext();
+    void tellClosed(const QString& channel);
     void followDevices();
 
     CDunmarrowApp& app;
@@ -51,4 +54,7 @@ private:
     QTimer opening; ///< while channels wait to be opened
     std::deque<VideoRequest> toOpen;
     int nextWindow = 0;
+
+    QStringList closed; ///< by themselves, shortly one after the other
+    std::chrono::milliseconds lastClosed{0};
 };

@@ -56,6 +56,10 @@ CDlgPreview::CDlgPreview(CDunmarrowApp& app, VideoView* view)
     });
     closing.setInterval(1000);
     connect(&closing, &QTimer::timeout, this, &CDlgPreview::countDown);
+    connect(&app.cameras, &CameraControl::steered, this, [this](const DeviceId& camera) {
+        if (camera == GetVideoRequest().GUID)
+            keepOpen();
+    });
     connect(&app, &CDunmarrowApp::settingsChanged, this,
             [this, closeTime = app.settings.AutoCloseTime]() mutable {
                 const SysConfig& settings = this->app.settings;
@@ -187,7 +191,9 @@ void CDlgPreview::ToggleZoom()
     zoom->move(std::max(corner.x(), screenArea.left()), std::max(corner.y(), screenArea.top()));
     zoom->Attach(video()->player());
     connect(zoom.get(), &QDialog::finished, this, &CDlgPreview::closeZoom, Qt::QueuedConnection);
+    connect(zoom.get(), &CPreviewCDlg::adjusted, this, &CDlgPreview::keepOpen);
     zoom->show();
+    keepOpen();
     updateButtons();
 }
 
@@ -257,12 +263,21 @@ void CDlgPreview::beginCountdown()
     closing.start();
 }
 
+void CDlgPreview::keepOpen()
+{
+    if (closing.isActive())
+        beginCountdown();
+}
+
 void CDlgPreview::countDown()
 {
+    if (app.cameras.isHeld(GetVideoRequest().GUID))
+        keepOpen();
     if (Clock::steady() < closesAt)
         return updateStrip();
-    app.ShowNote(NoteKind::Notice, nameOf(GetVideoRequest()) + LoadText(396));
+    const QString channel = nameOf(GetVideoRequest());
     StopVideo();
+    emit closedByItself(channel);
 }
 
 // --- The strip ---

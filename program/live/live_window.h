@@ -53,6 +53,10 @@ public:
 
     void ReloadTexts() override;
 
+signals:
+    /// The operator has left the channel alone for as long as the settings allow.
+    void closedByItself(const QString& channel);
+
 protected:
     void writeStrip(StripWriter& strip) const override;
     void contextMenuEvent(QContextMenuEvent* event) override;
@@ -83,6 +87,8 @@ private:
     bool steer(const QMouseEvent* event);
     QString mediaFigure() const;
     void beginCountdown();
+    /// Whoever does something with the camera wants to see it.
+    void keepOpen();
     void countDown();
 
     CDunmarrowApp& app;

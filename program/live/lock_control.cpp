@@ -1,5 +1,6 @@
 #include "program/live/lock_control.h"
 
+#include <QApplication>
 #include <QLabel>
 #include <QPushButton>
 #include <QVBoxLayout>
@@ -7,6 +8,7 @@
 #include "program/controls/check_list.h"
 #include "program/controls/empty_note.h"
 #include "program/controls/texts.h"
+#include "program/state/rights.h"
 #include "support/base/text.h"
 #include "support/base/time.h"
 
@@ -26,6 +28,16 @@ enum Column
     Plate
 };
 
+/// Whether this is a window beside the one that a page is part of. Menus and the notes in the corner are
+/// none.
+bool isBeside(const QWidget& window, const QWidget* page)
+{
+    while (page && page != &window)
+        page = page->parentWidget();
+    return !page && window.isWindow() && window.windowType() != Qt::Popup &&
+           window.windowType() != Qt::ToolTip;
+}
+
 DeviceId vehicleOf(const QTreeWidgetItem* row)
 {
     return DeviceId(row->data(0, Qt::UserRole).toString());
@@ -41,7 +53,8 @@ CDlgLockCtrl::CDlgLockCtrl(CDunmarrowApp& app, LockCommands& commands, const Veh
       header(new QLabel),
       list(new CCheckListCtrl),
       status(new QLabel),
-      unsealButton(new QPushButton)
+      unsealButton(new QPushButton),
+      lastInput(Clock::steady())
 {
     resize(960, 360);
     Theme::setLook(status, Theme::Look::Error);
@@ -58,11 +71,16 @@ CDlgLockCtrl::CDlgLockCtrl(CDunmarrowApp& app, LockCommands& commands, const Veh
     layout->addLayout(below);
 
     connect(&app.events, &EventDispatcher::lockControl, this, &CDlgLockCtrl::take);
+    connect(&app.events, &EventDispatcher::connectionLost, this, [this] {
+        list->clear(); // nobody tells who was served meanwhile
+        countRows();
+    });
     connect(&commands, &LockCommands::released, this, &CDlgLockCtrl::showResult);
     connect(unsealButton, &QPushButton::clicked, this, &CDlgLockCtrl::unseal);
     connect(&statusEnd, &QTimer::timeout, status, &QLabel::clear);
     connect(list, &QTreeWidget::itemDoubleClicked, this,
             [this](const QTreeWidgetItem* row) { emit locateVehicle(vehicleOf(row)); });
+    qApp->installEventFilter(this);
     ReloadTexts();
 }
 
@@ -80,6 +98,59 @@ void CDlgLockCtrl::ResetContent()
     list->clear();
     status->clear();
     countRows();
+}
+
+// --- Beside what the operator does ---
+
+bool CDlgLockCtrl::eventFilter(QObject* object, QEvent* event)
+{
+    switch (event->type()) {
+    case QEvent::KeyPress:
+    case QEvent::ShortcutOverride:
+    case QEvent::InputMethod:
+    case QEvent::MouseButtonPress:
+    case QEvent::MouseButtonRelease:
+    case QEvent::Wheel:
+        lastInput = Clock::steady();
+        break;
+    case QEvent::Show:
+    case QEvent::WindowActivate:
+        if (auto window = qobject_cast<QWidget*>(object); window && isBeside(*window, parentWidget()))
+            front = window;
+        break;
+    default:
+        break;
+    }
+    return false;
+}
+
+bool CDlgLockCtrl::isInFront() const
+{
+    const bool isCovered =
+        front && front != this && front->isVisible() && front->frameGeometry().intersects(frameGeometry());
+    return isVisible() && !isMinimized() && !isCovered;
+}
+
+bool CDlgLockCtrl::mayAppear() const
+{
+    constexpr auto pause = 5s;
+    if (!parentWidget()->isVisible() || parentWidget()->window()->isMinimized() ||
+        QApplication::activePopupWidget() || QApplication::mouseButtons() ||
+        Clock::steady() - lastInput < pause)
+        return false;
+    return std::ranges::none_of(QApplication::topLevelWidgets(), [this](const QWidget* window) {
+        return window != this && window->isVisible() && isBeside(*window, parentWidget());
+    });
+}
+
+void CDlgLockCtrl::toggle()
+{
+    if (isInFront()) {
+        close();
+    } else {
+        present();
+        front = this; // it may have been active all the while
+    }
 }
 
 // --- Rows ---
@@ -110,7 +181,12 @@ void CDlgLockCtrl::AddLockAlarm(const AlarmInfo& alarm)
     row->setText(Phone, phone);
     row->setText(Plate, plate.isEmpty() ? alarm.CarNumber : plate);
     countRows();
-    appear();
+    if (isInFront())
+        return;
+    if (!isVisible() && mayAppear())
+        appear();
+    else
+        app.ShowNote(NoteKind::Notice, fillText(LoadText(2571), {row->text(Vehicle), alarm.ICCardID}));
 }
 
 void CDlgLockCtrl::RemoveLockRow(const DeviceId& vehicle)
@@ -133,6 +209,12 @@ QTreeWidgetItem* CDlgLockCtrl::rowOf(const DeviceId& vehicle) const
 void CDlgLockCtrl::countRows()
 {
     header->setText(fillText(LoadText(1358), {list->topLevelItemCount()}));
+    bool mayAny = list->topLevelItemCount() == 0;
+    for (int row = 0; row < list->topLevelItemCount() && !mayAny; ++row)
+        mayAny = mayUseLocks(app, vehicleOf(list->topLevelItem(row)), DeviceRight::Unseal);
+    unsealButton->setEnabled(mayAny);
+    unsealButton->setToolTip(mayAny ? QString() : LoadText(1285));
+    emit waitingChanged(list->topLevelItemCount());
 }
 
 // --- Unsealing ---
@@ -156,6 +238,8 @@ void CDlgLockCtrl::showResult(const std::vector<LockCommands::Card>& cards, Kest
 {
     if (result == KestriloResult::Ok)
         return; // the vehicles tell the rest
-    status->setText(fillText(LoadText(1359), {cards.front().ICCardID, int(cards.size())}));
+    status->setText(result == KestriloResult::Refused
+                        ? LoadText(1285)
+                        : fillText(LoadText(1359), {cards.front().ICCardID, int(cards.size())}));
     statusEnd.start();
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QPointer>
 #include <QTimer>
 
 #include "program/state/dunmarrow_app.h"
@@ -13,7 +14,10 @@ class QPushButton;
 class QTreeWidgetItem;
 
 /// Lists the vehicles at whose locks somebody holds a card and waits for the platform to unseal them. A row
-/// goes when its vehicle reports that it is unsealed.
+/// goes when its vehicle reports that it is unsealed, all go with the connection.
+///
+/// For a new card the window opens by itself, but never in the way of an operator who does something else:
+/// then a note tells of the card.
 class CDlgLockCtrl : public PopupWindow
 {
     Q_OBJECT
@@ -21,15 +25,25 @@ class CDlgLockCtrl : public PopupWindow
 public:
     CDlgLockCtrl(CDunmarrowApp& app, LockCommands& commands, const VehicleList& vehicles, QWidget* parent);
 
+    /// Brings it to the front, or closes it when it is there.
+    void toggle();
+
     void ReloadTexts() override;
     void ResetContent() override;
 
 signals:
+    /// So many vehicles are listed now.
+    void waitingChanged(int vehicles);
     /// The operator asks where a vehicle is.
     void locateVehicle(const DeviceId& vehicle);
 
+protected:
+    bool eventFilter(QObject* object, QEvent* event) override;
+
 private:
     void take(const AlarmEvent& event);
+    bool isInFront() const;
+    bool mayAppear() const;
     void AddLockAlarm(const AlarmInfo& alarm);
     void RemoveLockRow(const DeviceId& vehicle);
     void countRows();
@@ -45,4 +59,7 @@ private:
     QLabel* status;
     QPushButton* unsealButton;
     QTimer statusEnd;
+
+    std::chrono::milliseconds lastInput; ///< when the operator last typed or clicked, anywhere
+    QPointer<QWidget> front;             ///< of the windows beside the main one
 };

@@ -27,11 +27,8 @@ CDlgMngMapPreview::CDlgMngMapPreview(CDunmarrowApp& app)
     connect(&app.stationTree, &StationTree::changed, this, &CDlgMngMapPreview::addStations);
     connect(&app.linkage, &AlarmLinkage::specialityTouched, this,
             [this](int alarmKind, int id) { ShowSpeciality(alarmKind, id, true); });
-    connect(&app.map, &MapChoice::areaChosen, this, [this](const MAP_SERVER_INFO& area) {
-        const RectB home(area.lng1, area.lat1, area.lng2, area.lat2);
-        if (!home.IsEmpty()) // not every platform tells it
-            GisSetCurMapBound(map, home);
-    });
+    connect(&app.map, &MapChoice::areaChosen, this,
+            [this](const MAP_SERVER_INFO& area) { showArea(map, area); });
 }
 
 // Vehicles
@@ -101,6 +98,7 @@ bool CDlgMngMapPreview::PreTranslateMessage(QKeyEvent* key)
 {
     if (!CCuDialog::PreTranslateMessage(key))
         return false;
-    static_cast<QObject*>(QApplication::focusWidget())->event(key);
+    if (QObject* focus = QApplication::focusWidget())
+        focus->event(key);
     return true;
 }

@@ -22,7 +22,7 @@ public:
     CChildPreview& middle() { return *frame; }
     CBottomPreview& bottom() { return *bottomPane; }
     /// Shows the vehicles that wait to be unsealed, or hides them.
-    void ToggleLockControl() { windows->ToggleLockControl(); }
+    void ToggleLockControl() { windows->lockControl().toggle(); }
 
     bool HasOpenVideo() const override { return frame->grid().HasIdleVideo(); }
     void StopAllVideo() override { frame->grid().StopIdleVideo(); }
@@ -30,6 +30,10 @@ public:
     void SetFullView(bool full) override;
     void OnShowPage(bool shown) override;
     void ResetContent() override;
+
+signals:
+    /// So many vehicles wait to be unsealed now.
+    void unsealingAwaited(int vehicles);
 
 private:
     void connectTree();

@@ -11,6 +11,7 @@
 
 #include "program/controls/texts.h"
 #include "program/state/message_presets.h"
+#include "program/state/rights.h"
 #include "support/base/seam.h"
 #include "support/base/text.h"
 
@@ -170,6 +171,7 @@ void CDlgSMS::limitText()
 void CDlgSMS::showEvent(QShowEvent* event)
 {
     listPresets(readMessagePresets());
+    showRight();
     QWidget::showEvent(event);
 }
 
@@ -269,6 +271,16 @@ void CDlgSMS::forgetResult()
 {
     if (!message.isRunning())
         tell({}, Theme::Look::Normal);
+    showRight();
+}
+
+/// Who may not write reads so before anything is typed.
+void CDlgSMS::showRight()
+{
+    const bool mayWrite = mayActOnDevices(app);
+    sendButton->setEnabled(mayWrite);
+    if (!mayWrite)
+        tell(LoadText(2618), Theme::Look::Error);
 }
 
 void CDlgSMS::tell(const QString& text, Theme::Look look)

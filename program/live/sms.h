@@ -53,6 +53,7 @@ private:
     void showSending(int done, int all);
     void showResult(const std::vector<VideoRequest>& failed);
     void tell(const QString& text, Theme::Look look);
+    void showRight();
 
     CDunmarrowApp& app;
     VehicleMessage message;

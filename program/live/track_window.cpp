@@ -1,6 +1,8 @@
 #include "program/live/track_window.h"
 
 #include <QDropEvent>
+#include <QLabel>
+#include <QVBoxLayout>
 
 #include "mappage/tamsel.h"
 #include "program/controls/png_button.h"
@@ -9,11 +11,21 @@
 
 using namespace Qt::StringLiterals;
 
-/// Is filled by a map.
+/// Is filled by a map, in whose middle a note may stand.
 class MapPlace : public QWidget
 {
 public:
+    MapPlace()
+    {
+        // As other notes on maps look.
+        note->setStyleSheet(
+            u"color: #363636; background: #F3F4F5; border: 1px solid #8D9EAE; padding: 3px 8px"_s);
+        note->setAttribute(Qt::WA_TransparentForMouseEvents);
+        (new QVBoxLayout(this))->addWidget(note, 0, Qt::AlignCenter);
+    }
+
     CGisMapPage* const map = GisCreateSorvan(this);
+    QLabel* const note = new QLabel(this);
 
 protected:
     void resizeEvent(QResizeEvent*) override { GisMoveSorvan(map, rect()); }
@@ -26,6 +38,7 @@ CMapTrackPreview::CMapTrackPreview(CDunmarrowApp& app, MapPlace* place)
       app(app),
       map(place->map),
       vehicles(app, map, MapVehicles::Which::One),
+      invitation(place->note),
       enlargeButton(addButton(u"WinZoom.png"_s)),
       trackButton(addButton(u"TrackLine.png"_s)),
       closeButton(addButton(u"Preview_Close.png"_s))
@@ -63,6 +76,14 @@ void CMapTrackPreview::SetVehicle(const VideoRequest& next)
     emit channelChanged();
 }
 
+void CMapTrackPreview::StopFollowing()
+{
+    constexpr int regionLevel = 7;
+    if (isPlaying())
+        GisSetCurLevel(map, regionLevel);
+    SetVehicle({});
+}
+
 void CMapTrackPreview::showTrack(bool show)
 {
     hasTrack = show;
@@ -77,6 +98,7 @@ void CMapTrackPreview::updateButtons()
     for (CPngButton* button : {enlargeButton, trackButton, closeButton})
         button->setEnabled(isPlaying());
     trackButton->SetSelected(hasTrack);
+    invitation->setVisible(!isPlaying());
     updateStrip();
 }
 
@@ -85,6 +107,7 @@ void CMapTrackPreview::ReloadTexts()
     enlargeButton->setToolTip(LoadText(148));
     trackButton->setToolTip(LoadText(1034));
     closeButton->setToolTip(LoadText(151));
+    invitation->setText(LoadText(1840));
     updateStrip();
 }
 
@@ -93,7 +116,6 @@ void CMapTrackPreview::writeStrip(StripWriter& strip) const
     if (isPlaying())
         return strip.write(vehicle.PUName, nameColour());
     strip.write(LoadText(1033) + QString::number(index() + 1), Theme::disabled);
-    strip.write(LoadText(1840), Theme::secondText);
 }
 
 // --- The mouse ---
@@ -122,13 +144,21 @@ void CMapTrackPreview::dropEvent(QDropEvent* event)
 CMapTrackDlg::CMapTrackDlg(CDunmarrowApp& app) : app(app)
 {
     connect(&app.deviceTree, &DeviceTree::loaded, this, &CMapTrackDlg::DropMissingVehicles);
+    connect(&app.map, &MapChoice::areaChosen, this, [this](const MAP_SERVER_INFO& chosen) {
+        area = chosen;
+        for (const CMapTrackPreview* window : windows())
+            showArea(window->page(), area);
+    });
 }
 
 void CMapTrackDlg::showEvent(QShowEvent* event)
 {
     constexpr int count = 4;
-    while (all.size() < count)
-        addWindow(new CMapTrackPreview(app));
+    while (all.size() < count) {
+        auto window = new CMapTrackPreview(app);
+        showArea(window->page(), area);
+        addWindow(window);
+    }
     GridOf::showEvent(event);
 }
 

@@ -4,6 +4,7 @@
 #include "program/views/window_grid.h"
 
 class MapPlace;
+class QLabel;
 
 /// A map that follows one vehicle, which the operator drags here from the device tree.
 class CMapTrackPreview : public GridWindow
@@ -15,7 +16,7 @@ public:
 
     /// Follows a vehicle instead of the one before.
     void SetVehicle(const VideoRequest& next);
-    void StopFollowing() { SetVehicle({}); }
+    void StopFollowing();
     const VideoRequest& GetVideoRequest() const override { return vehicle; }
     void EndAlarm(const DeviceId& ended) { vehicles.EndAlarm(ended); }
     CGisMapPage* page() const { return map; }
@@ -37,6 +38,7 @@ private:
     CDunmarrowApp& app;
     CGisMapPage* const map;
     MapVehicles vehicles;
+    QLabel* invitation; ///< over the map, as long as it follows nobody
     CPngButton* enlargeButton;
     CPngButton* trackButton;
     CPngButton* closeButton;
@@ -63,4 +65,5 @@ private:
     void DropMissingVehicles();
 
     CDunmarrowApp& app;
+    MAP_SERVER_INFO area; ///< with which the maps begin
 };

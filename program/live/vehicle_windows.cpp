@@ -1,7 +1,9 @@
 #include "program/live/vehicle_windows.h"
 
 #include "mappage/tamsel.h"
+#include "program/controls/texts.h"
 #include "program/live/device_tree_ctrl.h"
+#include "support/base/seam.h"
 
 VehicleWindows::VehicleWindows(CDunmarrowApp& app, CDeviceTreeCtrl& tree, const VehicleList& vehicles,
                                QWidget* parent)
@@ -25,7 +27,14 @@ VehicleWindows::VehicleWindows(CDunmarrowApp& app, CDeviceTreeCtrl& tree, const 
         message->SetTargetVehicles(group);
         message->present();
     });
-    connect(&tree, &CDeviceTreeCtrl::sealVehicles, this, [this](const std::vector<VideoRequest>& sealed) {
+    connect(&tree, &CDeviceTreeCtrl::sealVehicles, this, [this](std::vector<VideoRequest> sealed) {
+        std::erase_if(sealed, [this](const VideoRequest& vehicle) {
+            return !this->app.devices.FindNodeById(vehicle.PUID.channel(DeviceId::Locks));
+        });
+        if (sealed.empty()) {
+            showMessage(LoadText(1075), LoadText(1209), MessageKind::Notice);
+            return;
+        }
         if (!locks->isVisible())
             locks->ClearVehicles();
         locks->LoadVehicles(sealed);
@@ -68,11 +77,6 @@ void VehicleWindows::closeAll()
 {
     for (PopupWindow* window : std::initializer_list<PopupWindow*>{message, search, locks, info, waiting})
         window->close();
-}
-
-void VehicleWindows::ToggleLockControl()
-{
-    waiting->isVisible() ? void(waiting->close()) : waiting->present();
 }
 
 void VehicleWindows::end()

@@ -16,7 +16,6 @@ public:
     VehicleWindows(CDunmarrowApp& app, CDeviceTreeCtrl& tree, const VehicleList& vehicles, QWidget* parent);
 
     CDlgLockCtrl& lockControl() { return *waiting; }
-    void ToggleLockControl();
 
     /// Lists the vehicles whose last place lies in an area of the map.
     void ShowRegionalSearch(const RectB& area);

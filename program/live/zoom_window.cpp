@@ -77,6 +77,7 @@ void CPreviewCDlg::setPercent(int percent)
     const QSignalBlocker quiet(slider);
     slider->setValue(100 - area.percent());
     apply();
+    emit adjusted();
 }
 
 void CPreviewCDlg::apply()
@@ -126,6 +127,7 @@ void CPreviewCDlg::mouseMoveEvent(QMouseEvent* event)
         return dragStart.reset();
     area.drag(event->globalPosition().toPoint() - *dragStart);
     apply();
+    emit adjusted();
 }
 
 void CPreviewCDlg::mouseReleaseEvent(QMouseEvent*)

@@ -25,6 +25,10 @@ public:
 
     void ReloadTexts() override;
 
+signals:
+    /// The operator chose another part of the picture.
+    void adjusted();
+
 protected:
     void mousePressEvent(QMouseEvent* event) override;
     void mouseMoveEvent(QMouseEvent* event) override;

@@ -1,6 +1,5 @@
 #include "program/playback/download_dialog.h"
 
-#include <QDateTimeEdit>
 #include <QDir>
 #include <QFormLayout>
 #include <QHBoxLayout>
@@ -11,6 +10,7 @@
 #include "program/controls/num_edit.h"
 #include "program/controls/platform_day.h"
 #include "program/controls/texts.h"
+#include "program/controls/time_field.h"
 #include "support/base/seam.h"
 #include "support/base/text.h"
 
@@ -19,11 +19,11 @@ using namespace Qt::StringLiterals;
 namespace {
 constexpr int usualLimit = 50; ///< MB
 
-/// The field knows no time zone: it shows the platform's calendar.
 void showTime(QDateTimeEdit* edit, const QDateTime& time)
 {
     const QDateTime shown = PlatformTime::fromUtc(time);
-    edit->setDateTime(QDateTime(shown.date(), shown.time(), Qt::UTC));
+    edit->setDate(shown.date());
+    edit->setTime(shown.time());
 }
 
 QDateTime timeOf(const QDateTimeEdit* edit)
@@ -36,8 +36,8 @@ CRecFileDownDlg::CRecFileDownDlg(CDunmarrowApp& app, QWidget* parent)
     : CCuDialog(parent),
       app(app),
       files(app.library),
-      from(new QDateTimeEdit),
-      to(new QDateTimeEdit),
+      from(new TimeField<QDateTimeEdit>(u"yyyy-MM-dd HH:mm:ss"_s)),
+      to(new TimeField<QDateTimeEdit>(u"yyyy-MM-dd HH:mm:ss"_s)),
       limit(new CNumEdit),
       name(new QLineEdit),
       progress(new QProgressBar),
@@ -53,10 +53,6 @@ CRecFileDownDlg::CRecFileDownDlg(CDunmarrowApp& app, QWidget* parent)
     for (const auto& [text, field] : fields) {
         labels.emplace_back(new QLabel, text);
         form->addRow(labels.back().first, field);
-    }
-    for (QDateTimeEdit* edit : {from, to}) {
-        edit->setTimeSpec(Qt::UTC);
-        edit->setDisplayFormat(u"yyyy-MM-dd HH:mm:ss"_s);
     }
     progress->setTextVisible(false);
     note->setWordWrap(true);

@@ -1,11 +1,11 @@
 #include "program/playback/left_playback.h"
 
 #include <QComboBox>
-#include <QTimeEdit>
 
 #include "program/controls/check_combo_box.h"
 #include "program/controls/platform_day.h"
 #include "program/controls/texts.h"
+#include "program/controls/time_field.h"
 #include "program/state/track_reader.h"
 
 using namespace Qt::StringLiterals;
@@ -23,16 +23,15 @@ CLeftPlayBack::CLeftPlayBack(CDunmarrowApp& app)
     : SearchPane(app, DeviceModel::Contents::Devices),
       location(new QComboBox),
       channels(new CCheckComboBox),
-      fromTime(new QTimeEdit(QTime(0, 0))),
-      toTime(new QTimeEdit(QTime(23, 59, 59)))
+      fromTime(new TimeField<QTimeEdit>(u"HH:mm:ss"_s)),
+      toTime(new TimeField<QTimeEdit>(u"HH:mm:ss"_s))
 {
     addField(1101, location);
     addField(1102, serverList);
     addField(1103, channels);
     addField(1104, fromTime, Row::BelowCalendar);
     addField(1105, toTime, Row::BelowCalendar);
-    for (QTimeEdit* time : {fromTime, toTime})
-        time->setDisplayFormat(u"HH:mm:ss"_s);
+    toTime->setTime({23, 59, 59});
     calendar().SetMaxSelectDays(2);
     location->addItems({{}, {}});
     location->setCurrentIndex(Storage);
@@ -98,6 +97,11 @@ std::vector<VideoRequest> CLeftPlayBack::cameras(const VideoRequest& device) con
             wanted |= 1u << (item - hasTrack);
     }
     return ChooseCameras(app.devices.GetDeviceNodes(device.PUID), app.settings.StreamType, wanted);
+}
+
+bool CLeftPlayBack::wantsNothing() const
+{
+    return hasRecordings && channels->checkedItems().empty();
 }
 
 std::vector<VideoRequest> CLeftPlayBack::scannedChannels() const

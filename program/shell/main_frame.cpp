@@ -28,9 +28,9 @@ CMainFrame::CMainFrame(CDunmarrowApp& app)
       toolBar(new CToolBarDlg),
       trouble(new CColorStatic),
       view(new CChildView),
-      popupVideo(new CDlgPopupVideo(app, this)),
+      popupVideo(new CDlgPopupVideo(app, view)),
       localParam(new CPageLocalParam(this)),
-      serverTip(new CDlgServerTip(app, this)),
+      serverTip(new CDlgServerTip(app, view)),
       remoteParam(new CPageRemoteParam(this)),
       fullScreen(view)
 {
@@ -56,6 +56,8 @@ CMainFrame::CMainFrame(CDunmarrowApp& app)
         toolBar->button(CToolBarDlg::Playback)->SetSelected(number != CPage::Live);
     });
     addPages(*view, app);
+    connect(static_cast<CPagePreview*>(view->page(CPage::Live)), &CPagePreview::unsealingAwaited, toolBar,
+            &CToolBarDlg::SetWaitingVehicles);
     addSettingsPages(*localParam, app);
     addDevicePages(*remoteParam, app);
     view->ShowPage(CPage::Live);
@@ -126,6 +128,11 @@ void CMainFrame::showTrouble()
     trouble->setVisible(isDisconnected || lacksPushes);
 }
 
+QWidget* CMainFrame::frontWindow()
+{
+    return fullScreen.IsFullScreen() ? static_cast<QWidget*>(view) : this;
+}
+
 void CMainFrame::leave()
 {
     if (fullScreen.IsFullScreen())
@@ -175,7 +182,7 @@ void CMainFrame::onToolBar(CToolBarDlg::Command command)
 void CMainFrame::openAnalysis()
 {
     if (!analysis)
-        analysis = new CAnalyseDataDlg(app, this);
+        analysis = new CAnalyseDataDlg(app, view);
     showCentred(*analysis);
 }
 
@@ -184,7 +191,7 @@ void CMainFrame::openHotOil()
     if (!app.login.isAdministrator())
         return;
     if (!hotOil)
-        hotOil = new CAnalyseHotOil(app, this);
+        hotOil = new CAnalyseHotOil(app, view);
     showCentred(*hotOil);
 }
 

@@ -25,6 +25,8 @@ public:
 
     /// Before the user signs out: ends what the pages do and hides the window, ready for the next user.
     void leave();
+    /// What the operator sees of it: the page that covers the screen, or all.
+    QWidget* frontWindow();
 
 signals:
     /// The operator ends the program.
@@ -49,7 +51,7 @@ private:
     CDunmarrowApp& app;
     CToolBarDlg* toolBar;
     CColorStatic* trouble; ///< tells below the tool bar what is wrong with the connection
-    CChildView* view;
+    CChildView* view;      ///< owns the windows that open while a page covers the screen
     CDlgInfo info;
     CDlgPopupVideo* popupVideo;
     CPageLocalParam* localParam;

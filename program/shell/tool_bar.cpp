@@ -33,6 +33,13 @@ CToolBarDlg::CToolBarDlg() : CCuDialog(nullptr, Place::Page)
         layout->addWidget(button);
         buttons[command] = button;
     }
+    // Over the icon: the bar has no room to spare on a small screen.
+    waiting = new QLabel(buttons[LockControl]);
+    waiting->setAttribute(Qt::WA_TransparentForMouseEvents);
+    waiting->setStyleSheet(
+        u"background: %1; color: white; border-radius: 3px; padding: 0 3px; font-size: 11px"_s.arg(
+            QColor(Theme::accentFill).name()));
+    waiting->hide();
     layout->addStretch();
 
     auto logo = new QLabel;
@@ -47,4 +54,13 @@ void CToolBarDlg::ReloadTexts()
         constexpr int firstText = 47;
         button->setText(LoadText(quint32(firstText + command - LivePage)));
     }
+}
+
+void CToolBarDlg::SetWaitingVehicles(int count)
+{
+    constexpr int iconEnd = 38;
+    waiting->setText(QString::number(count));
+    waiting->adjustSize();
+    waiting->move(iconEnd - waiting->width(), 2);
+    waiting->setVisible(count > 0);
 }

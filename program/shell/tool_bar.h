@@ -3,6 +3,7 @@
 #include "program/controls/cu_dialog.h"
 
 class CPngButton;
+class QLabel;
 
 /// The row of buttons across the top of the main window.
 class CToolBarDlg : public CCuDialog
@@ -25,6 +26,9 @@ public:
 
     CPngButton* button(Command command) const { return buttons.at(command); }
 
+    /// How many vehicles wait in "Lock control".
+    void SetWaitingVehicles(int count);
+
     void ReloadTexts() override;
 
 signals:
@@ -32,4 +36,5 @@ signals:
 
 private:
     std::map<Command, CPngButton*> buttons;
+    QLabel* waiting; ///< number of vehicles, on the button for them
 };

@@ -82,7 +82,7 @@ void WindowSequence::raise()
     else if (splash)
         bringToFront(splash.get());
     else if (frame && frame->isVisible())
-        bringToFront(frame.get());
+        bringToFront(frame->frontWindow());
 }
 
 void WindowSequence::showLogin(const StatusText& reason)

@@ -55,8 +55,10 @@ public:
     {
         const std::lock_guard lock(mutex);
         ++drops;
-        for (auto& [camera, queue] : queues)
+        for (auto& [camera, queue] : queues) {
+            tellUnsentScan(camera, queue);
             queue.clear();
+        }
         dropped.notify_all();
     }
 
@@ -75,13 +77,13 @@ private:
             lock.unlock();
             const bool success = DomeControl(library, request) == KestriloResult::Ok;
             lock.lock();
-            if (success || drops != before)
+            if (success)
                 continue;
-            if (request.cmd == startScan)
-                tell([camera](CameraControl& control) { control.endScan(camera); });
-            if (!mustArrive(request))
+            tellUnsentScan(camera, {request});
+            if (drops != before || !mustArrive(request))
                 continue;
             // What else waits would come too late.
+            tellUnsentScan(camera, queue);
             std::erase_if(queue, [&request](const PtzControlRequest& waiting) {
                 return !mustArrive(waiting) || waiting.cmd == request.cmd;
             });
@@ -91,6 +93,13 @@ private:
         queues.erase(camera);
         if (queues.empty())
             tell(&CameraControl::onAllSent);
+    }
+
+    /// Nobody is to believe that the camera scans.
+    void tellUnsentScan(const DeviceId& camera, const std::deque<PtzControlRequest>& requests)
+    {
+        if (std::ranges::find(requests, startScan, &PtzControlRequest::cmd) != requests.end())
+            tell([camera](CameraControl& control) { control.endScan(camera); });
     }
 
     void tell(std::function<void(CameraControl&)> news)
@@ -140,6 +149,8 @@ void CameraControl::press(const VideoRequest& camera, Movement movement, int spe
     sender->add(request);
     request.cmd = stop;
     held = std::move(request);
+    endScan(camera.GUID);
+    emit steered(camera.GUID);
 }
 
 void CameraControl::release()
@@ -176,7 +187,12 @@ bool CameraControl::send(PtzControlRequest request)
         emit refused();
         return false;
     }
+    static const QStringList moving{u"GOTO_PRESET"_s, u"CRUISE_START"_s, u"CRUISE_STOP"_s};
+    const DeviceId camera = request.channel.GUID;
+    if (moving.contains(request.cmd))
+        endScan(camera);
     sender->add(std::move(request));
+    emit steered(camera);
     return true;
 }
 
@@ -193,8 +209,8 @@ void CameraControl::onAllSent()
 {
     if (!afterStops || !sender->isIdle())
         return;
-    // Each command has a connection of its own: the platform may not have read it yet, and ignores it once the
-    // user is signed out.
+    // Each command has a connection of its own: the platform may not have read it yet, and ignores it once
+    // the user is signed out.
     constexpr std::chrono::milliseconds moment = 300ms;
     longestWait.start(std::min(moment, longestWait.remainingTimeAsDuration()));
 }

@@ -45,8 +45,10 @@ public:
     void press(const VideoRequest& camera, Movement movement, int speed);
     /// Whatever is shown or selected by now: the camera that was started stops.
     void release();
+    /// Whether it moves now, by press().
+    bool isHeld(const DeviceId& camera) const { return held && held->channel.GUID == camera; }
 
-    /// Starts to scan, or ends it.
+    /// Starts to scan, or ends it. What else moves the camera ends it, too.
     void toggleScan(const VideoRequest& camera, int speed);
     bool isScanning(const DeviceId& camera) const { return scanning.contains(camera); }
 
@@ -60,6 +62,8 @@ public:
 signals:
     /// The user may not steer the camera. For a movement it comes when it would have ended.
     void refused();
+    /// The operator told a camera something.
+    void steered(const DeviceId& camera);
     void scanChanged();
 
 private:

@@ -3,7 +3,7 @@
 #include <functional>
 
 #include "netclient/services/logs.h"
-#include "support/base/background.h"
+#include "program/state/device_question.h"
 #include "support/base/time.h"
 
 // Questions to the centre's logs. Each next() asks for the rows after those before; there are no more when it
@@ -72,7 +72,7 @@ public:
         reading = true;
         ask(std::move(query), std::chrono::milliseconds(0)); // the first rows at once
     }
-    /// Nothing more is told of.
+    /// Nothing more is told of, and nobody waits for the platform any more.
     void stop()
     {
         request.cancel();
@@ -121,7 +121,7 @@ private:
     }
 
     LibInstance& library;
-    BackgroundRequest request;
+    DeviceQuestion request;
     bool reading = false;
     std::function<void(const Rows&)> taker;
     std::function<void(bool complete)> ender;

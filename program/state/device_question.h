@@ -3,8 +3,8 @@
 #include "netclient/session/session.h"
 #include "support/base/background.h"
 
-/// A BackgroundRequest that also ends its wait when the answer is not wanted any more, so that a silent device
-/// holds up nobody.
+/// A BackgroundRequest that also ends its wait when the answer is not wanted any more, so that a silent
+/// device or platform holds up nobody.
 class DeviceQuestion
 {
 public:

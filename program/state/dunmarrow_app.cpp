@@ -32,7 +32,7 @@ CDunmarrowApp::CDunmarrowApp()
       videos(library),
       recorder(devices, settings, videos, log),
       cameras(library),
-      locks(events, settings),
+      locks(library, devices, events, settings),
       map(settings, GisMapServerAddressVerifyW),
       initialQuery(*this),
       editions(ReadFactoryConfig())

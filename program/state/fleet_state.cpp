@@ -145,7 +145,7 @@ bool FleetState::takePosition(const Job& job)
     if (settings.clientMode == ClientMode::SingleMap) {
         pin.address = positionText(pin.gps);
     } else if (!pin.gps.isValid()) {
-        pin.address.clear();
+        pin.address = u""_s; // nothing to look up
     } else if (moved || pin.address.isEmpty()) {
         addresses.add(id);
         fetchAddresses();
@@ -186,8 +186,9 @@ void FleetState::fetchAddresses()
                        lat = place.signedLat()] { return ask(lng, lat); },
                       [this, id](const QString& address) {
                           Vehicle& vehicle = vehicles.at(id);
-                          if (vehicle.pin.gps.isValid() && vehicle.pin.address != address) {
-                              vehicle.pin.address = address;
+                          QString& known = vehicle.pin.address;
+                          if (vehicle.pin.gps.isValid() && (known != address || known.isNull())) {
+                              known = address.isNull() ? u""_s : address;
                               tellNews(vehicle);
                           }
                           fetchAddresses();

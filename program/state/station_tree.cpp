@@ -11,8 +11,15 @@ using namespace std::chrono_literals;
 namespace {
 constexpr auto retryPause = 30s;
 
-/// Everything below the user's own domain; a part of it is no answer.
-Answer<StationItems> askForAll(LibInstance& library)
+struct Told
+{
+    StationItems items;
+    bool isComplete = true; ///< the platform refused no branch
+};
+
+/// Everything below the user's own domain but the branches that the platform refuses. As long as one gets no
+/// answer, there is none.
+Answer<Told> askForAll(LibInstance& library)
 {
     struct Branch
     {
@@ -20,12 +27,17 @@ Answer<StationItems> askForAll(LibInstance& library)
         StationNodeKind kind = StationNodeKind::Domain;
         int item = -1;
     };
-    StationItems items;
+    Told told;
+    StationItems& items = told.items;
     std::deque<Branch> branches{Branch()};
     std::set<std::pair<StationNodeKind, QString>> asked; // an id that comes again would lead round in circles
     for (; !branches.empty(); branches.pop_front()) {
         const Branch branch = branches.front();
         auto answer = GetGasStationList(library, branch.id, branch.kind);
+        if (answer.result == KestriloResult::Refused && branch.item >= 0) {
+            told.isComplete = false;
+            continue;
+        }
         if (!answer)
             return answer.result;
         int parent = branch.item;
@@ -44,15 +56,15 @@ Answer<StationItems> askForAll(LibInstance& library)
                 branches.push_back({id, kind, item});
         }
     }
-    return items;
+    return told;
 }
 } // namespace
 
 struct StationTree::Loaded
 {
     KestriloResult result = KestriloResult::Ok;
-    bool isNew = true;        ///< the list is out of date
-    bool fromPlatform = true; ///< else from the cache
+    bool isNew = true; ///< the list is out of date
+    bool keeps = true; ///< for the next start
     StationCache cache{};
 };
 
@@ -80,11 +92,13 @@ void StationTree::load(const QString& user, bool anew)
                 if (isCurrent(known))
                     return {.isNew = false};
                 if (auto cache = ReadStationCache(); cache && isCurrent(*cache))
-                    return {.fromPlatform = false, .cache = std::move(*cache)};
+                    return {.keeps = false, .cache = std::move(*cache)};
             }
-            auto items = askForAll(library);
-            told.items = std::move(items.value);
-            return {.result = items.result, .cache = std::move(told)};
+            auto answer = askForAll(library);
+            told.items = std::move(answer.value.items);
+            if (!answer.value.isComplete)
+                told.ModifyTime.clear(); // the next time it may tell more
+            return {.result = answer.result, .keeps = answer.value.isComplete, .cache = std::move(told)};
         },
         [this](const Loaded& answer) { take(answer); });
     emit began();
@@ -104,7 +118,7 @@ void StationTree::take(const Loaded& answer)
     } else if (answer.isNew) {
         known = {answer.cache.ModifyTime, answer.cache.UserIP, {}};
         stations.Replace(answer.cache.items);
-        if (answer.fromPlatform)
+        if (answer.keeps)
             keep(answer.cache);
         emit changed();
     }

@@ -1,5 +1,6 @@
 #include "program/state/vehicle_locks.h"
 
+#include "netclient/devcontrol/locks.h"
 #include "program/controls/texts.h"
 #include "program/state/event_dispatcher.h"
 #include "support/base/text.h"
@@ -25,6 +26,13 @@ QString lockText(int type)
     return textOf<5>({unknown, 113, 112, 106, 114}, type);
 }
 
+QString lockName(size_t position)
+{
+    constexpr quint32 firstGroup = 96;
+    constexpr size_t inGroup = 4;
+    return LoadText(firstGroup + quint32(position / inGroup)) + QString::number(position % inGroup + 1);
+}
+
 QString cardText(const QString& ICCardID)
 {
     constexpr quint32 sealCard = 1379, unsealCard = 1380;
@@ -36,13 +44,51 @@ QString cardResultText(int errcode)
     return textOf<4>({117, 118, 119, 1381}, errcode);
 }
 
-VehicleLocks::VehicleLocks(const EventDispatcher& events, const SysConfig& settings) : settings(settings)
+VehicleLocks::VehicleLocks(LibInstance& library, const CManageList& devices, const EventDispatcher& events,
+                           const SysConfig& settings)
+    : library(library), devices(devices), settings(settings)
 {
-    connect(&events, &EventDispatcher::lockStateChanged, this, [this](const AlarmEvent& event) {
-        const DeviceId vehicle = event.alarm.PUID.device();
-        states[vehicle] = event.alarm.lock;
+    connect(&events, &EventDispatcher::lockStateChanged, this,
+            [this](const AlarmEvent& event) { set(event.alarm.PUID.device(), event.alarm.lock); });
+    connect(&events, &EventDispatcher::connectionLost, this, &VehicleLocks::forget);
+}
+
+void VehicleLocks::set(const DeviceId& vehicle, const ELockState& state)
+{
+    questions.erase(vehicle); // its answer would be older
+    states[vehicle] = state;
+    emit changed(vehicle);
+}
+
+void VehicleLocks::clear()
+{
+    questions.clear();
+    states.clear();
+}
+
+void VehicleLocks::forget()
+{
+    const auto known = std::exchange(states, {});
+    questions.clear();
+    for (const auto& [vehicle, state] : known)
         emit changed(vehicle);
-    });
+}
+
+void VehicleLocks::ask(const DeviceId& vehicle)
+{
+    const DeviceId id = vehicle.device();
+    const auto locks = devices.FindNodeById(id.channel(DeviceId::Locks));
+    if (settings.clientMode != ClientMode::Locks || !locks || !locks->device.State || states.contains(id) ||
+        questions.contains(id))
+        return;
+    questions[id].start(
+        [&library = library, locks = locks->device] { return QueryRealTimeLockState(library, locks); },
+        [this, id](const Answer<LockStateRecord>& state) {
+            if (state)
+                set(id, state->state);
+            else
+                questions.erase(id);
+        });
 }
 
 QStringList VehicleLocks::lines(const DeviceId& vehicle) const
@@ -52,11 +98,10 @@ QStringList VehicleLocks::lines(const DeviceId& vehicle) const
         return {};
     const auto& [identification, state, locks] = known->second;
 
-    constexpr std::array<quint32, 3> groups{188, 189, 190}; // of four locks each
     QString each = LoadText(67) + u':';
     for (size_t i = 0; i < locks.size(); ++i) {
         if (locks[i].type != 0)
-            each += fillText(u"%s%d:%s "_s, {LoadText(groups[i / 4]), int(i), lockText(locks[i].type)});
+            each += lockName(i) + u':' + lockText(locks[i].type) + u' ';
     }
     return {LoadText(187) + u':' + sealText(state), each};
 }

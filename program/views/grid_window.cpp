@@ -162,13 +162,26 @@ void GridWindow::mouseMoveEvent(QMouseEvent* event)
 
 void GridWindow::mouseReleaseEvent(QMouseEvent* event)
 {
-    if (event->button() != Qt::LeftButton)
-        return;
+    if (event->button() == Qt::LeftButton && endDrag())
+        emit moved(event->globalPosition().toPoint());
+}
+
+/// Returns whether there was one.
+bool GridWindow::endDrag()
+{
     dragStart.reset();
-    if (!std::exchange(isDragged, false))
-        return;
-    unsetCursor();
-    emit moved(event->globalPosition().toPoint());
+    if (isDragged)
+        unsetCursor();
+    return std::exchange(isDragged, false);
+}
+
+/// Another window may take the release: the mouse comes back without it.
+bool GridWindow::event(QEvent* event)
+{
+    if (event->type() == QEvent::WindowBlocked || event->type() == QEvent::Hide ||
+        event->type() == QEvent::Enter)
+        endDrag();
+    return CCuDialog::event(event);
 }
 
 void GridWindow::mouseDoubleClickEvent(QMouseEvent* event)

@@ -78,6 +78,7 @@ protected:
     /// Of names in the strip.
     QColor nameColour() const;
 
+    bool event(QEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
     void paintEvent(QPaintEvent* event) override;
     void mousePressEvent(QMouseEvent* event) override;
@@ -88,6 +89,7 @@ protected:
 private:
     bool hasStrip() const { return stripShown && !collapsed; }
     void layOut();
+    bool endDrag();
 
     QWidget* const picture;
     std::vector<CPngButton*> buttons;

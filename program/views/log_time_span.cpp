@@ -1,11 +1,11 @@
 #include "program/views/log_time_span.h"
 
-#include <QDateEdit>
 #include <QHBoxLayout>
 #include <QLabel>
 #include <QSignalBlocker>
 
 #include "program/controls/texts.h"
+#include "program/controls/time_field.h"
 #include "support/base/time.h"
 
 using namespace Qt::StringLiterals;
@@ -16,8 +16,7 @@ constexpr int platformOffset = 8 * 3600; ///< seconds
 template <typename Field>
 Field* makeField(const QString& format)
 {
-    auto field = new Field;
-    field->setDisplayFormat(format);
+    auto field = new TimeField<Field>(format);
     field->setKeyboardTracking(false); // a year is not done with its first digit
     return field;
 }
@@ -27,6 +26,7 @@ LogTimeSpan::LogTimeSpan(Calendar calendar, int mostDays, int daysBefore)
     : calendar(calendar),
       mostDays(mostDays),
       daysBefore(daysBefore),
+      hasWholeDays(calendar == Calendar::Local),
       fromLabel(new QLabel),
       fromDate(makeField<QDateEdit>(u"yyyy-MM-dd"_s)),
       fromTime(makeField<QTimeEdit>(u"HH:mm:ss"_s)),
@@ -46,7 +46,10 @@ LogTimeSpan::LogTimeSpan(Calendar calendar, int mostDays, int daysBefore)
     }
     for (QTimeEdit* time : {fromTime, toTime}) {
         time->setVisible(calendar == Calendar::Platform);
-        connect(time, &QTimeEdit::timeChanged, this, &LogTimeSpan::changed);
+        connect(time, &QTimeEdit::timeChanged, this, [this] {
+            isChosen = true;
+            emit changed();
+        });
     }
     reset();
     ReloadTexts();
@@ -60,31 +63,51 @@ void LogTimeSpan::ReloadTexts()
 
 void LogTimeSpan::reset()
 {
-    const QDateTime now = calendar == Calendar::Platform ? Clock::now().toOffsetFromUtc(platformOffset)
-                                                         : Clock::now().toLocalTime();
-    {
-        const QSignalBlocker from(fromDate), to(toDate);
-        fromDate->setDate(now.date().addDays(-daysBefore));
-        toDate->setDate(now.date());
-    }
-    fromTime->setTime(now.time());
-    toTime->setTime(now.time());
-    emit changed();
+    isChosen = false;
+    endNow();
 }
 
-void LogTimeSpan::setTimes(const QTime& from, const QTime& to)
+void LogTimeSpan::setWholeDays()
 {
-    fromTime->setTime(from);
-    toTime->setTime(to);
+    hasWholeDays = true;
+    reset();
+}
+
+void LogTimeSpan::showEvent(QShowEvent* event)
+{
+    QWidget::showEvent(event);
+    endNow();
+}
+
+void LogTimeSpan::endNow()
+{
+    if (isChosen)
+        return;
+    const QDateTime now = calendar == Calendar::Platform ? Clock::now().toOffsetFromUtc(platformOffset)
+                                                         : Clock::now().toLocalTime();
+    const std::pair before(start(), end());
+    {
+        const QSignalBlocker blockers[] = {QSignalBlocker(fromDate), QSignalBlocker(fromTime),
+                                           QSignalBlocker(toDate), QSignalBlocker(toTime)};
+        fromDate->setDate(now.date().addDays(-daysBefore));
+        fromTime->setTime(hasWholeDays ? QTime(0, 0) : now.time());
+        toDate->setDate(now.date());
+        toTime->setTime(hasWholeDays ? QTime(23, 59, 59) : now.time());
+    }
+    if (before != std::pair(start(), end()))
+        emit changed();
 }
 
 void LogTimeSpan::follow(const QDateEdit* date)
 {
+    isChosen = true;
     const qint64 days = fromDate->date().daysTo(toDate->date());
     if (days < 0 || days > mostDays) {
+        constexpr int month = 31;
+        const int reach = mostDays > month ? 0 : mostDays; // nobody waits for a year that they didn't ask for
         QDateEdit* other = date == fromDate ? toDate : fromDate;
         const QSignalBlocker blocker(other);
-        other->setDate(date->date().addDays(date == fromDate ? mostDays : -mostDays));
+        other->setDate(date->date().addDays(date == fromDate ? reach : -reach));
     }
     emit changed();
 }
@@ -93,7 +116,7 @@ QDateTime LogTimeSpan::moment(const QDateEdit* date, const QTimeEdit* time) cons
 {
     return calendar == Calendar::Platform
                ? QDateTime(date->date(), time->time(), Qt::OffsetFromUTC, platformOffset)
-               : QDateTime(date->date(), date == fromDate ? QTime(0, 0) : QTime(23, 59, 59));
+               : QDateTime(date->date(), time->time());
 }
 
 QDateTime LogTimeSpan::start() const

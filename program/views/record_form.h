@@ -20,7 +20,7 @@ public:
     /// Takes the span over.
     RecordForm(CDunmarrowApp& app, LogTimeSpan* span, bool offersAll);
 
-    const LogTimeSpan& span() const { return *time; }
+    LogTimeSpan& span() const { return *time; }
     /// The vehicles chosen; none while the operator has to choose something first.
     std::vector<VideoRequest> vehicles() const;
     bool isAll() const;

@@ -31,6 +31,11 @@ QString headingText(float degrees)
     return LoadText(north + quint32(std::lround(degrees / 45)) % 8);
 }
 
+QString addressText(const GIS_CAR_PIN& vehicle)
+{
+    return vehicle.address.isEmpty() && !vehicle.address.isNull() ? LoadText(41) : vehicle.address;
+}
+
 VehicleList::VehicleList() : images(LoadSkinIcons(u"carlist.bmp"_s, 18)) {}
 
 void VehicleList::setHeadings(const QString& headings, bool addresses)
@@ -188,7 +193,7 @@ QString VehicleList::text(int row, Field field) const
     case Position:
         return isPlaced ? positionText(pin.gps) : QString();
     case Address:
-        return !isPlaced ? QString() : pin.address.isEmpty() ? LoadText(41) : pin.address;
+        return isPlaced ? addressText(pin) : QString();
     case Heading:
         return isPlaced ? headingText(pin.gps.heading) : QString();
     case Speed:

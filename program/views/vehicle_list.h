@@ -14,6 +14,8 @@
 
 /// One of the eight directions of the compass.
 QString headingText(float degrees);
+/// Where a vehicle is; nothing as long as that is being looked up.
+QString addressText(const GIS_CAR_PIN& vehicle);
 
 /// The vehicles below the live page, each with what it last told. A click on a heading sorts them once;
 /// vehicles that come later stand at the end.

@@ -12,6 +12,13 @@ VideoView::VideoView(CDunmarrowApp& app) : app(app)
         if (vehicle == request.PUID.device())
             showLocks();
     });
+    // After an outage nothing is known of them.
+    connect(&app.deviceTree, &DeviceTree::loaded, this, &VideoView::askForLocks);
+    connect(&app.events, &EventDispatcher::deviceStateChanged, this,
+            [this](const std::vector<DEVICE_NODE>& nodes, bool onLine) {
+                if (onLine && !nodes.empty() && nodes.front().device.PUID.device() == request.PUID.device())
+                    askForLocks();
+            });
     connect(&app, &CDunmarrowApp::settingsChanged, this, &VideoView::applySettings);
     connect(&pictures(), &VxPlayWnd::changed, this, [this] {
         if (isWaiting() && live && live->isRunning() && pictures().hasPicture())
@@ -54,6 +61,12 @@ void VideoView::applySettings()
     if (live)
         VxPlayRenderActualProportion(live->player(), app.settings.RealSize);
     showLocks();
+}
+
+void VideoView::askForLocks()
+{
+    if (live)
+        app.locks.ask(request.PUID);
 }
 
 void VideoView::reloadTexts()

@@ -32,6 +32,7 @@ protected:
 
 private:
     void applySettings();
+    void askForLocks();
     void showState();
     void showLocks();
 

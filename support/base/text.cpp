@@ -52,7 +52,8 @@ QString fromGbk(QByteArrayView bytes)
 
 QByteArray toGbk(const QString& text, qsizetype maxBytes)
 {
-    const QByteArrayView utf16(reinterpret_cast<const char*>(text.constData()), text.size() * 2);
+    const QString plain = QString(text).replace(QChar(QChar::Nbsp), u' '); // it lacks the joined blank
+    const QByteArrayView utf16(reinterpret_cast<const char*>(plain.constData()), plain.size() * 2);
     QByteArray bytes = convert("GBK", "UTF-16LE", utf16, 2, "?");
     if (maxBytes >= 0 && bytes.size() > maxBytes) {
         qsizetype end = 0;

@@ -28,7 +28,7 @@ struct GIS_CAR_PIN
 {
     PuGpsInfo_t gps; ///< the last position
     GIS_CAR_BASE base;
-    QString address; ///< of the last position; may lag behind it
+    QString address; ///< of the last position, may lag behind it; null until one was looked up
     QString label;   ///< the vehicle's name
     int state = CarState::OffLine;
 };

@@ -14,6 +14,8 @@ constexpr milliseconds longestSilence = 15s;
 constexpr milliseconds refusedPause = 10ms;
 constexpr milliseconds shortestPause = 500ms;
 constexpr milliseconds longestPause = 5s;
+/// Frames of a transfer that are none of its pictures. A server that sends more would go on for ever.
+constexpr int mostStrays = 100;
 } // namespace
 
 VodSession::VodSession(VodServer server, VodConnection::Request request, std::optional<QDateTime> position,
@@ -78,7 +80,11 @@ void VodSession::run()
         }
         isFirst = false;
         awaited = begin && !last ? std::optional(PlatformTime::toMicroseconds(*begin)) : std::nullopt;
-        if (receive(*opened.connection) != Ended::Lost || (!isStream && request.values.empty()))
+        const Ended how = receive(*opened.connection);
+        const bool hasAll = !isStream && request.values.empty();
+        if (how == Ended::Broken && !hasAll)
+            result = VodResult::Refused;
+        if (how != Ended::Lost || hasAll)
             break;
         // A server that gives nothing is not asked again at once.
         if (isLost)
@@ -111,6 +117,7 @@ VodConnection::Request VodSession::nextRequest()
 VodSession::Ended VodSession::receive(VodConnection& connection)
 {
     milliseconds heard = Clock::steady();
+    int strays = 0;
     while (!ending.isSet()) {
         if (const auto jump = takeJump()) {
             begin = jump;
@@ -149,6 +156,11 @@ VodSession::Ended VodSession::receive(VodConnection& connection)
                 continue;
             awaited.reset();
         }
+        if (!isStream && header->type != VxFrameType::End && askedFor(*header) == request.values.end()) {
+            if (++strays > mostStrays)
+                return Ended::Broken;
+            continue;
+        }
         if (!offer(*frame))
             continue;
         heard = Clock::steady(); // it may have been kept waiting for long
@@ -174,15 +186,21 @@ void VodSession::remember(const VxFrameHeader& header)
     if (header.type == VxFrameType::End) {
         complete = true;
     } else if (header.type == VxFrameType::Snapshot) {
-        // Those that came are not asked for again.
-        const QString name =
-            writeVodTime(PlatformTime::fromMicroseconds(header.time)) + u'.' + QString::number(header.number);
-        const auto sent = std::ranges::find_if(request.values, [&name](const auto& value) {
-            return value.first == "After"_L1 || value.second == name;
-        });
-        if (sent != request.values.end())
-            request.values.erase(request.values.begin(), sent + 1);
+        // Those that came are not asked for again, nor those before them, which are gone.
+        if (const auto asked = askedFor(header); asked != request.values.end())
+            request.values.erase(request.values.cbegin(), asked + 1);
     } else if (header.type != VxFrameType::Repositioned) {
         last = {header.time, char(header.type)};
     }
+}
+
+VodSession::Values::const_iterator VodSession::askedFor(const VxFrameHeader& header) const
+{
+    if (header.type != VxFrameType::Snapshot)
+        return request.values.end();
+    const QString name =
+        writeVodTime(PlatformTime::fromMicroseconds(header.time)) + u'.' + QString::number(header.number);
+    return std::ranges::find_if(request.values, [&name](const auto& value) {
+        return value.first == "After"_L1 || value.second == name;
+    });
 }

@@ -22,7 +22,8 @@ private:
     {
         Stopped,  ///< as the owner wishes
         Complete, ///< the pictures are there
-        Lost
+        Lost,
+        Broken ///< the server goes on sending what nobody asked for
     };
 
     void run();
@@ -33,6 +34,9 @@ private:
     bool offer(const QByteArray& frame);
     void tellConnection(bool connected);
     void remember(const VxFrameHeader& header);
+    using Values = decltype(VodConnection::Request::values);
+    /// What asks for this picture; the end of the values when nothing does, or does no more.
+    Values::const_iterator askedFor(const VxFrameHeader& header) const;
     std::optional<QDateTime> takeJump();
 
     const VodServer server;

@@ -147,7 +147,7 @@ void CarPinsTest::popupOfVehicle()
     const PopupText popup = CarPopup(pin, false, false);
     QVERIFY(popup.alarm && popup.video);
     QCOMPARE(popup.time, u"2026-03-18 12:00:00"_s);
-    for (const QString& part : {u"岭A·21623"_s, u"48213.640 Km"_s, u"&lt;b&gt;超速"_s,
+    for (const QString& part : {u"岭A·21623"_s, u"48213.640\u00A0Km"_s, u"&lt;b&gt;超速"_s,
                                 u"&lt;a href=x&gt;人民路"_s, u"E113.25000000"_s})
         QVERIFY2(popup.rows.contains(part), qPrintable(part));
     QVERIFY(!CarPopup(pin, false, true).rows.contains(u"人民路"_s));

@@ -65,9 +65,18 @@ void FollowingTest::restsAfterAWhile()
     map.Touch();
     QVERIFY(!map.IsAtRest());
     Clock::advance(5s);
-    QVERIFY(map.IsAtRest());
+    QVERIFY(map.IsAtRest() && !map.IsLeftAlone());
     map.Hold(true);
     QVERIFY(!map.IsAtRest());
+    map.Hold(false);
+
+    map.Ask();
+    Clock::advance(25s);
+    QVERIFY(!map.IsAtRest());
+    Clock::advance(5s);
+    QVERIFY(map.IsAtRest() && map.IsLeftAlone());
+    map.Hold(true);
+    QVERIFY(!map.IsLeftAlone());
 }
 
 QTEST_GUILESS_MAIN(FollowingTest)

@@ -30,6 +30,7 @@ private slots:
     void showsTheCompanysLayers();
     void saysThatNoTilesCome();
     void followsVehicles();
+    void showsWhoIsAskedFor();
     void tellsAboutVehicles();
     void popupsHoldTheirTexts_data();
     void popupsHoldTheirTexts();
@@ -117,6 +118,12 @@ void MapPageTest::ignoresWhatIsNone()
     PointD nowhere;
     nowhere.Init();
     GisSetMapScreenCenterAndLevel(page, nowhere, 16);
+    for (const PointD& place : {nowhere, PointD(1e8, 25), PointD(113, -91)})
+        GisDoPosition(page, place);
+    GIS_FIXED_POINT station;
+    station.lng = 1e8;
+    GisAddFixedPoint(page, station);
+    QVERIFY(CTamselApp::GetInstance().objects.points.empty());
     GisSwitchMapTool(page, MapTool::FullView);
     QVERIFY(std::abs(GisGetScreenCenter(page).x - town.x) < 1e-4);
     GisSwitchMapTool(page, MapTool(8));
@@ -269,12 +276,53 @@ void MapPageTest::followsVehicles()
     QVERIFY(looked > before && !map().rect().contains(pixelOf(place)));
     addCar(place, 32);
     QCOMPARE(GisGetScreenCenter(page).x, looked);
-
-    GisDoPositionByPuid(page, vehicle);
+    Clock::advance(30s); // without looking any more
+    addCar(place, 33);
     QVERIFY(map().rect().contains(pixelOf(place)));
+
     GisDoPositionByPuid(page, vehicle, FollowMode::Leave);
-    addCar({place.x + 1, place.y}, 33);
+    addCar({place.x + 1, place.y}, 34);
     QVERIFY(!map().rect().contains(pixelOf({place.x + 1, place.y})));
+}
+
+/// One that is hidden, and lies below another.
+void MapPageTest::showsWhoIsAskedFor()
+{
+    openPage();
+    const DeviceId other(u"4403000101000000000000000002"_s);
+    const auto show = [&](const DeviceId& id, const QString& label) {
+        GIS_CAR_PIN car = addCar(town);
+        car.gps.PUID = id;
+        car.label = label;
+        GisAddCarMapPin(page, car, false, true);
+    };
+    show(vehicle, u"11111"_s);
+    show(other, u"22222"_s);
+    const auto plate = [&] {
+        const NamePlate place(u"11111"_s, NamePlate::vehicle);
+        return map().grab(QRect(pixelOf(town) + place.corner, place.image.size())).toImage();
+    };
+    const auto count = [&] { return map().GetCarsAt(pixelOf(town)).size(); };
+    const auto isAskedFor = [&](const DeviceId& id) {
+        GisDoPositionByPuid(page, id);
+        return QTest::qWaitFor([&] { return count() == 1; });
+    };
+    QTest::qWait(100);
+    QCOMPARE(count(), 0u);
+    QVERIFY(isAskedFor(vehicle));
+    QTest::qWait(2000); // until the mark at its place has gone
+    const QImage first = plate();
+    QVERIFY(isAskedFor(other));
+    QTRY_VERIFY(plate() != first);
+    GisSetCarVisible(page, other, true);
+    GisDoPositionByPuid(page, vehicle);
+    QTRY_COMPARE(count(), 2u);
+    QTRY_COMPARE(plate(), first);
+
+    GisClearMapData(MapData::ShownVehicles);
+    QTRY_COMPARE(count(), 1u);
+    GisSetCarVisible(page, vehicle, false);
+    QTRY_COMPARE(count(), 0u);
 }
 
 void MapPageTest::tellsAboutVehicles()
@@ -381,7 +429,14 @@ void MapPageTest::isNotTakenAway()
     QVERIFY(alarmMoves()); // the distance may stay there for hours
 
     GisSwitchMapTool(page, MapTool::Pan);
+    GisDoPosition(page, elsewhere); // a station in the tree
+    Clock::advance(29s);
+    QVERIFY(!alarmMoves());
+    Clock::advance(1s);
+    QVERIFY(alarmMoves());
+
     GisDoPositionByPuid(page, vehicle, FollowMode::Follow);
+    Clock::advance(30s);
     QVERIFY(!alarmMoves());
 }
 

@@ -19,6 +19,7 @@ private slots:
     void drawsWhatChanges();
     void drawsCrowds();
     void findsTheNearest();
+    void tellsWhatIsDrawn();
 };
 
 namespace {
@@ -118,6 +119,24 @@ void PinLayerTest::findsTheNearest()
     QTRY_COMPARE(layer.Near(middle, 16), (std::vector{idOf(1), idOf(2), idOf(0)}));
     map.OffsetMap(30, 0);
     QCOMPARE(layer.Near(middle + QPointF(30, 0), 5), std::vector{idOf(1)});
+}
+
+/// Tracks end there, not where the vehicle is to be drawn next.
+void PinLayerTest::tellsWhatIsDrawn()
+{
+    PinMap map;
+    PinLayer layer(map);
+    int told = 0;
+    layer.drawn = [&told](const DeviceId& vehicle) { told += vehicle == idOf(1); };
+    pictureOf(layer, map.size());
+    layer.Set(idOf(1), {.place = {0, 0}, .time = 5, .label = {}});
+    QVERIFY(!layer.GetDrawnTime(idOf(1)));
+    QTRY_COMPARE(layer.GetDrawnTime(idOf(1)), 5);
+    const int before = told;
+    layer.Set(idOf(1), {.place = {1e-6, 0}, .time = 6, .label = {}}); // less than a pixel
+    QCOMPARE(layer.GetDrawnTime(idOf(1)), 5);
+    QTRY_COMPARE(layer.GetDrawnTime(idOf(1)), 6);
+    QCOMPARE(told, before + 1);
 }
 
 QTEST_MAIN(PinLayerTest)

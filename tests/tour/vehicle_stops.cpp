@@ -119,8 +119,9 @@ void seal(Tour& tour)
         event.alarm.time = QDateTime::currentDateTimeUtc();
         emit tour.app.events.lockControl(event);
     }
-    window->close();
-    tour.picture(u"lock-control"_s, tour.find<CDlgLockCtrl>());
+    auto waiting = tour.find<CDlgLockCtrl>();
+    waiting->present();
+    tour.picture(u"lock-control"_s, waiting);
     emit page->middle().map().areaSearched(RectB(-180, -90, 180, 90));
     auto search = tour.find<CDlgSMSAndRegionalSearchVehicles>();
     search->findChild<QTabBar*>()->setCurrentIndex(1);

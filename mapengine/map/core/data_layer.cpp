@@ -1,5 +1,6 @@
 #include "mapengine/map/core/data_layer.h"
 
+#include "mapengine/map/core/data_stores.h"
 #include "mapengine/map/core/geo_map.h"
 #include "mapengine/map/core/geo_polygon.h"
 #include "mapengine/map/editing/snap_manager.h"
@@ -20,9 +21,10 @@ bool CGeoDataLayer::Open(const QString& source, const QString& dataset)
         QString error;
     };
     opening.start(
-        [source, name, flag = int(inMemory)] {
+        [source, name, flag = int(inMemory), dataset = history.Now()] {
             Opened result;
-            result.provider = CGeoDataProvider::OpenDataset(source, name, flag, result.error);
+            result.provider =
+                OpenWhile([&dataset] { return !dataset.expired(); }, source, name, flag, result.error);
             return result;
         },
         [this, source, name](const Opened& result) {

@@ -31,8 +31,14 @@ static IDataStores* stores(QString& error)
 std::shared_ptr<CGeoDataProvider> CGeoDataProvider::OpenDataset(const QString& path, const QString& name,
                                                                 int flag, QString& error)
 {
+    return OpenWhile({}, path, name, flag, error);
+}
+
+std::shared_ptr<CGeoDataProvider> OpenWhile(const std::function<bool()>& isWanted, const QString& path,
+                                            const QString& name, int flag, QString& error)
+{
     IDataStores* all = stores(error);
-    return all ? all->Open(connectionOf(path), name, flag, error) : nullptr;
+    return all ? all->Open(connectionOf(path), name, flag, error, isWanted) : nullptr;
 }
 
 QString CGeoDataProvider::CreateDataset(const QString& path, const QString& name, const CGeoFeildList& fields,

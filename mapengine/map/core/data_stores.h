@@ -11,8 +11,9 @@ class IDataStores
 public:
     virtual ~IDataStores() = default;
 
+    /// IsWanted may be empty.
     virtual std::shared_ptr<CGeoDataProvider> Open(const QString& path, const QString& name, int flag,
-                                                   QString& error) = 0;
+                                                   QString& error, const std::function<bool()>& isWanted) = 0;
     virtual QString Create(const QString& path, const QString& name, const CGeoFeildList& fields,
                            const QString& spatialRef, FeatureType type) = 0;
     virtual QStringList GetNames(const QString& path, QString& error) = 0;
@@ -22,6 +23,11 @@ public:
                                                               int bands, CRasterDataProvider::Type type,
                                                               QString& error) = 0;
 };
+
+/// CGeoDataProvider::OpenDataset for somebody who may lose interest: it gives up when isWanted, asked now and
+/// then, says no.
+std::shared_ptr<CGeoDataProvider> OpenWhile(const std::function<bool()>& isWanted, const QString& path,
+                                            const QString& name, int flag, QString& error);
 
 /// The library's one entry, by the name "GetDataStores".
 using GetDataStoresFunction = IDataStores*();

@@ -42,6 +42,13 @@ void CGeoLayer::ExpectBound(const RectB& extent, std::unique_ptr<const CProjecti
     MapProjUpdate();
 }
 
+const RectB& CGeoLayer::GetMapBound() const
+{
+    if (bound != converted.own)
+        converted = {bound, bound.valid ? Ds2PJ(bound) : bound};
+    return converted.onMap;
+}
+
 void CGeoLayer::opened(const QString& error)
 {
     TellError(error.isEmpty() ? error
@@ -80,6 +87,7 @@ void CGeoLayer::MapProjUpdate()
         part->MapProjUpdate();
     toMap.reset();
     fromMap.reset();
+    converted = {};
     const CProjection *own = GetBoundSystem(), *shown = map.GetSpatialRef();
     if (!own || !shown)
         return;
@@ -112,7 +120,7 @@ RectB CGeoLayer::Ds2PJ(const RectB& box) const
 {
     if (!toMap)
         return box;
-    return ConvertBox(box, [this](PointD& point) {
+    return ConvertBox(box, GetBoundSystem(), [this](PointD& point) {
         point = Ds2PJ(point);
         return !point.IsNull();
     });
@@ -124,7 +132,7 @@ RectB CGeoLayer::PJ2Ds(const RectB& box) const
         return box;
     bool whole = false;
     const RectB converted = ConvertBox(
-        box, [this](PointD& point) { return fromMap->Convert(point); }, &whole);
+        box, map.GetSpatialRef(), [this](PointD& point) { return fromMap->Convert(point); }, &whole);
     // Beyond what the layer's system knows, the map may show any part of it.
     return whole || !validBound.valid ? converted : validBound;
 }

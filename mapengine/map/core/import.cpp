@@ -3,6 +3,7 @@
 #include <atomic>
 
 #include "mapengine/map/core/data_provider.h"
+#include "mapengine/map/core/free_names.h"
 #include "mapengine/map/core/geo_collection.h"
 #include "mapengine/projection/coord_convert.h"
 
@@ -10,11 +11,12 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-/// Where a source keeps what belongs into each field of a target, -1 for nowhere. Shapefiles cut long names;
-/// SQL Server's datasets have a Z before those of bytes.
+/// Where a source keeps what belongs into each field of a target, -1 for nowhere. Shapefiles cut long names,
+/// databases have columns of their own; SQL Server's datasets have a Z before those of bytes.
 std::vector<int> placesOf(const CGeoFeildList& targets, const CGeoFeildList& sources)
 {
-    const CGeoFeildList shortTargets = WithShortNames(targets), shortSources = WithShortNames(sources);
+    const CGeoFeildList shortTargets = WithShortNames(targets), shortSources = WithShortNames(sources),
+                        freeSources = WithFreeNames(sources);
     std::vector<int> places;
     for (size_t i = 0; i < targets.size(); ++i) {
         const QString& name = targets[i].name;
@@ -23,6 +25,8 @@ std::vector<int> placesOf(const CGeoFeildList& targets, const CGeoFeildList& sou
             place = GetFeildIndex(shortSources, name);
         if (place < 0)
             place = GetFeildIndex(sources, shortTargets[i].name);
+        if (place < 0)
+            place = GetFeildIndex(freeSources, name);
         if (place < 0 && targets[i].type == FeildType::Blob) {
             place = GetFeildIndex(sources, u'Z' + name);
             if (place < 0 && name.startsWith(u'Z', Qt::CaseInsensitive))
@@ -68,11 +72,16 @@ struct Copy
 
         const std::vector<int> places = placesOf(fields, rows.GetFeildList());
         int passed = 0;
-        while (const CFeature* feature = rows.GetNext()) {
+        while (rows.FetchNext()) {
             if (wanted.expired())
                 return result; // without Finish nothing lasts
             if (passed++ % 1000 == 0)
                 report(passed);
+            const CFeature* feature = rows.GetCur();
+            if (!feature) {
+                writer->Refuse(u"no shape that can be shown"_s);
+                continue;
+            }
             auto copy = AsKind(*feature, kind);
             if (!copy) {
                 writer->Refuse(u"another kind of geometry"_s);

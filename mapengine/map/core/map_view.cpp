@@ -109,14 +109,14 @@ RectB MapView::PJtoBL(const RectB& box) const
 {
     if (!projection)
         return box;
-    return ConvertBox(box, [this](PointD& point) { return projection->PJtoBL(point); });
+    return ConvertBox(box, projection.get(), [this](PointD& point) { return projection->PJtoBL(point); });
 }
 
 RectB MapView::BLtoPJ(const RectB& box) const
 {
     if (!projection)
         return box;
-    return ConvertBox(box, [this](PointD& point) { return projection->BLtoPJ(point); });
+    return ConvertBox(box, nullptr, [this](PointD& point) { return projection->BLtoPJ(point); });
 }
 
 /// Where a scale can be measured: in the map's data, else in what the window shows, else, far away from all,

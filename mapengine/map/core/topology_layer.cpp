@@ -3,6 +3,7 @@
 #include <QRegularExpression>
 
 #include "mapengine/map/core/data_instances.h"
+#include "mapengine/map/core/data_stores.h"
 #include "mapengine/map/core/geo_point.h"
 #include "mapengine/map/core/geo_polyline.h"
 #include "mapengine/map/editing/edit_commands.h"
@@ -96,9 +97,10 @@ bool CQuillonLayer::Open(const QString& source, const QString& dataset)
         QString error;
     };
     opening.start(
-        [halves = *halves, flag = int(inMemory)] {
-            const auto open = [flag](const Half& half, QString& error) {
-                return CGeoDataProvider::OpenDataset(half.source, half.dataset, flag, error);
+        [halves = *halves, flag = int(inMemory), dataset = arcs.GetHistory().Now()] {
+            const auto open = [&](const Half& half, QString& error) {
+                return OpenWhile([&dataset] { return !dataset.expired(); }, half.source, half.dataset, flag,
+                                 error);
             };
             Opened result;
             result.arcs = open(halves.first, result.error);

@@ -7,7 +7,7 @@
 
 using namespace Qt::StringLiterals;
 
-static constexpr int levelCount = 32;
+static constexpr int levelCount = 32, largestTile = 2048;
 static constexpr qint64 headerSize = 256, recordSize = 28;
 
 static QString indexPath(const QString& root, int level)
@@ -35,8 +35,9 @@ std::optional<CFstreamProvider::Level> CFstreamProvider::readLevel(const QString
     level.isJpeg = reader.text(4) == "JPG";
     // The grid must be that of the pixels, or nobody knows where a tile lies.
     const auto count = [&level](quint32 pixels) { return (quint64(pixels) + level.tileSize - 1) / level.tileSize; };
-    if (!reader.ok() || level.tileSize == 0 || rows == 0 || columns == 0 || width > INT_MAX || height > INT_MAX ||
-        count(width) != columns || count(height) != rows || !(minX < maxX) || !(minY < maxY))
+    if (!reader.ok() || level.tileSize == 0 || level.tileSize > largestTile || rows == 0 || columns == 0 ||
+        width > INT_MAX || height > INT_MAX || count(width) != columns || count(height) != rows ||
+        !(minX < maxX) || !(minY < maxY))
         return {};
     level.rows = int(rows);
     level.columns = int(columns);

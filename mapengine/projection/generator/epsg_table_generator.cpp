@@ -1,10 +1,17 @@
 // Writes the table of EPSG codes and their definitions, taken from PROJ's database, as lines of C++.
 // Usage: epsg_table_generator OUTPUT
 
+#include <array>
+#include <cmath>
 #include <cstdio>
+#include <limits>
+#include <memory>
+#include <optional>
+#include <string_view>
 
 #include <proj_experimental.h>
 #include <QFile>
+#include <QLocale>
 #include <QTextStream>
 
 #include "mapengine/projection/proj_transform.h"
@@ -54,20 +61,98 @@ constexpr Range codes[] = {
     {32107, 32130}, {32133, 32158}, {32161},        {32180, 32198}, {32201, 32260}, {32301, 32360},
     {32401, 32460}, {32501, 32560}, {32601, 32661}, {32701, 32761}, {32766}};
 
-/// The definition that ties a system to WGS 84 where PROJ knows one shift for all of it.
+struct Free
+{
+    void operator()(PJ* object) const { proj_destroy(object); }
+    void operator()(PJ_OPERATION_FACTORY_CONTEXT* factory) const
+    {
+        proj_operation_factory_context_destroy(factory);
+    }
+    void operator()(PJ_OBJ_LIST* list) const { proj_list_destroy(list); }
+};
+using Object = std::unique_ptr<PJ, Free>;
+
+Object systemOf(PJ_CONTEXT* context, int code)
+{
+    return Object(proj_create_from_database(context, "EPSG", QByteArray::number(code).constData(),
+                                            PJ_CATEGORY_CRS, false, nullptr));
+}
+
+/// Where something may be used, in degrees. East is less than west across the date line.
+struct Area
+{
+    double west = 0, south = 0, east = 0, north = 0;
+
+    static std::optional<Area> of(PJ_CONTEXT* context, const PJ* object)
+    {
+        Area area;
+        const bool known =
+            proj_get_area_of_use(context, object, &area.west, &area.south, &area.east, &area.north, nullptr);
+        return known && area.west > -1000 ? std::optional(area) : std::nullopt; // -1000: not said
+    }
+    double width() const { return east - west + (east < west ? 360 : 0); }
+    bool holdsMiddleOf(const Area& other) const
+    {
+        const double latitude = (other.south + other.north) / 2;
+        const double fromWest = std::fmod(other.west + other.width() / 2 - west + 720, 360);
+        return latitude >= south && latitude <= north && fromWest <= width();
+    }
+};
+
+/// The shift to WGS 84 that is the most exact one in the middle of a system's area, of those that need no
+/// grid file; empty when PROJ knows none.
+QString bestShift(PJ_CONTEXT* context, const PJ* system)
+{
+    constexpr auto beijing1954 = "4214"; // its shifts hold for single basins
+    constexpr auto twd67 = "3821";       // has a formula of its own
+    const Object geographic(proj_crs_get_geodetic_crs(context, system)), wgs84 = systemOf(context, 4326);
+    const std::string_view code = proj_get_id_code(geographic.get(), 0);
+    const auto area = Area::of(context, system);
+    if (!area || code == beijing1954 || code == twd67)
+        return {};
+    const std::unique_ptr<PJ_OPERATION_FACTORY_CONTEXT, Free> factory(
+        proj_create_operation_factory_context(context, nullptr));
+    proj_operation_factory_context_set_spatial_criterion(context, factory.get(),
+                                                         PROJ_SPATIAL_CRITERION_PARTIAL_INTERSECTION);
+    const std::unique_ptr<PJ_OBJ_LIST, Free> ways(
+        proj_create_operations(context, geographic.get(), wgs84.get(), factory.get()));
+    QString best;
+    double bestAccuracy = std::numeric_limits<double>::infinity();
+    for (int i = 0; i < proj_list_get_count(ways.get()); ++i) {
+        const Object way(proj_list_get(context, ways.get(), i));
+        const double accuracy = proj_coordoperation_get_accuracy(context, way.get()); // negative: unknown
+        const auto reach = Area::of(context, way.get());
+        std::array<double, 7> values{};
+        if (accuracy < 0 || accuracy >= bestAccuracy || !reach || !reach->holdsMiddleOf(*area) ||
+            !proj_coordoperation_get_towgs84_values(context, way.get(), values.data(), int(values.size()),
+                                                    false))
+            continue;
+        QStringList texts;
+        for (const double value : values)
+            texts << QString::number(value, 'g', QLocale::FloatingPointShortest);
+        best = u" +towgs84="_s + texts.join(u',');
+        bestAccuracy = accuracy;
+    }
+    return best;
+}
+
+/// The definition that ties a system to WGS 84, as far as PROJ knows how.
 QString definitionFromDatabase(PJ_CONTEXT* context, int code)
 {
     if (code == 22700) // the one projection that PROJ knows but cannot write
         return u"+proj=lcca +lat_0=34.65 +lon_0=37.35 +k_0=0.9996256 +x_0=300000 +y_0=300000 "
                "+ellps=clrk80ign +units=m +no_defs"_s;
-    PJ* system = proj_create_from_database(context, "EPSG", QByteArray::number(code).constData(),
-                                           PJ_CATEGORY_CRS, false, nullptr);
-    PJ* tied = system ? proj_crs_create_bound_crs_to_WGS84(context, system, nullptr) : nullptr;
-    const char* text = proj_as_proj_string(context, tied ? tied : system, PJ_PROJ_4, nullptr);
-    const QString definition = QString::fromUtf8(text);
-    proj_destroy(tied);
-    proj_destroy(system);
-    return definition;
+    const Object system = systemOf(context, code);
+    if (!system)
+        return {};
+    const Object tied(proj_crs_create_bound_crs_to_WGS84(context, system.get(), nullptr));
+    const auto textOf = [context](const Object& object) {
+        return QString::fromUtf8(proj_as_proj_string(context, object.get(), PJ_PROJ_4, nullptr));
+    };
+    const QString definition = textOf(tied ? tied : system);
+    const bool isTied = definition.contains("+towgs84="_L1) || definition.contains("+datum="_L1) ||
+                        definition.contains("+nadgrids="_L1);
+    return isTied ? definition : definition + bestShift(context, system.get());
 }
 } // namespace
 
@@ -89,6 +174,7 @@ int main(int argc, char** argv)
     };
 
     PJ_CONTEXT* context = proj_context_create();
+    proj_log_level(context, PJ_LOG_NONE); // what is missing is told below
     bool complete = true;
     for (const Range& range : codes) {
         for (int code = range.first; code <= range.last; ++code)

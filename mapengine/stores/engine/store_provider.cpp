@@ -3,11 +3,14 @@
 #include <future>
 #include <span>
 
+#include <QTimer>
+
 #include "mapengine/map/core/log_center.h"
 #include "mapengine/stores/engine/store_cursor.h"
 #include "support/base/long_wait.h"
 
 using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -192,16 +195,37 @@ void StoreProvider::later(Change change, StoreAnswer done)
         const QString ownFailure = failure; // what is read afterwards doesn't undo it
         if (!lost)
             attempt([&] { now = dataset->Describe(); });
-        callOnGuiThread([failure = ownFailure, now, done, self, before] {
+        callOnGuiThread([failure = ownFailure, now, lost, done, self, before] {
             const auto provider = self.lock();
             if (provider && now && (*provider)->changes == before)
-                (*provider)->info = *now;
+                (*provider)->renew(*now);
+            if (provider && lost)
+                (*provider)->readWhenBack();
             if (provider && done)
                 done(failure);
             else if (!failure.isEmpty())
                 CLogCenter::GetInstance().WriteLog(failure);
         });
         return !lost;
+    });
+}
+
+void StoreProvider::renew(const DatasetInfo& now)
+{
+    if (now.system != info.system)
+        projection = CProjection::CreateProjection(now.system);
+    info = now;
+}
+
+void StoreProvider::readWhenBack()
+{
+    if (std::exchange(isAway, true))
+        return;
+    QTimer::singleShot(1s, [self = std::weak_ptr(self)] {
+        if (const auto provider = self.lock()) {
+            (*provider)->isAway = false;
+            (*provider)->later([](IDataset&) {}, {});
+        }
     });
 }
 
@@ -492,6 +516,7 @@ CopySource StoreProvider::copySource(const std::optional<QStringList>& fields)
 {
     StoreCursor::Request request;
     request.query.fields = fields;
+    request.query.withUnreadable = true;
     return [dataset = dataset, request](QString& failure) {
         const LongWait wait; // for the connection
         try {

@@ -70,6 +70,9 @@ private:
     bool changeFields(std::function<CGeoFeildList(IDataset&)> change);
     /// Answers later, and reads anew what the dataset is.
     void later(Change change, StoreAnswer done);
+    void renew(const DatasetInfo& now);
+    /// The same when the connection was lost: again and again until the store answers.
+    void readWhenBack();
 
     std::shared_ptr<StoreThread> thread;
     std::shared_ptr<IDataset> dataset;
@@ -79,5 +82,6 @@ private:
     QString error;
     bool answered = true; ///< when somebody waited the last time
     int changes = 0;      ///< what was read before the last one is out of date
+    bool isAway = false;  ///< the store, and it will be asked again
     std::shared_ptr<StoreProvider*> self;
 };

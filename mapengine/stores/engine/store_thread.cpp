@@ -3,7 +3,50 @@
 #include <deque>
 #include <thread>
 
+#include <QCoreApplication>
+
+using namespace std::chrono_literals;
+
 std::chrono::milliseconds longestWait{2000};
+
+namespace {
+
+/// What the threads of all stores still have to do. The libraries behind them must not be used any more when
+/// the program takes them down.
+class OpenWork
+{
+public:
+    /// Never destroyed: a thread may outlast the program's constants.
+    static OpenWork& all()
+    {
+        static OpenWork& work = *new OpenWork;
+        return work;
+    }
+    void add(int change)
+    {
+        const std::lock_guard lock(mutex);
+        count += change;
+        changed.notify_all();
+    }
+    /// A silent server may keep a thread for ever.
+    void waitForEnd()
+    {
+        std::unique_lock lock(mutex);
+        changed.wait_for(lock, 1s, [this] { return count == 0; });
+    }
+
+private:
+    std::mutex mutex;
+    std::condition_variable changed;
+    int count = 0;
+};
+
+void waitForStores()
+{
+    OpenWork::all().waitForEnd();
+}
+
+} // namespace
 
 struct StoreThread::State
 {
@@ -18,6 +61,7 @@ struct StoreThread::State
 
     void work(std::unique_lock<std::mutex>& lock)
     {
+        const auto done = qScopeGuard([] { OpenWork::all().add(-1); }); // when also the work has gone
         auto [task, work] = std::move(waiting.front());
         waiting.pop_front();
         if (task->phase == Task::Phase::Dropped)
@@ -61,6 +105,8 @@ void StoreThread::Task::Sleep(std::chrono::milliseconds time) const
 StoreThread::StoreThread(std::function<void()> cancel) : state(std::make_shared<State>())
 {
     state->cancel = std::move(cancel);
+    qRemovePostRoutine(waitForStores); // once is enough
+    qAddPostRoutine(waitForStores);
     std::thread([state = state] {
         std::unique_lock lock(state->mutex);
         while (true) {
@@ -82,6 +128,7 @@ StoreThread::~StoreThread()
 StoreThread::Handle StoreThread::Post(Work work)
 {
     const Handle task(new Task(state));
+    OpenWork::all().add(1);
     const std::lock_guard lock(state->mutex);
     state->waiting.push_back({task, std::move(work)});
     state->changed.notify_all();
@@ -98,12 +145,14 @@ void StoreThread::Drop(const Handle& task)
     if (state->running != task)
         return;
     ++state->cancelling;
+    OpenWork::all().add(1);
     // A thread of its own: a server that has gone may keep it for ever, also when the program ends.
     std::thread([state = state] {
         state->cancel();
         const std::lock_guard done(state->mutex);
         --state->cancelling;
         state->changed.notify_all();
+        OpenWork::all().add(-1);
     }).detach();
 }
 

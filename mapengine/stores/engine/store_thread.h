@@ -12,7 +12,7 @@
 extern std::chrono::milliseconds longestWait;
 
 /// The thread on which one connection or file is used. What it is given runs one after the other. Nobody ever
-/// waits for the thread to end.
+/// waits for the thread to end, but the end of the program waits a second for the work of all.
 class StoreThread
 {
 public:

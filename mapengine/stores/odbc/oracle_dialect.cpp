@@ -159,7 +159,7 @@ SqlTable OracleDialect::Read(ISqlConnection& database, const QString& name) cons
             table.select.push_back(Quoted(column));
         }
     }
-    return table;
+    return table.gid.isEmpty() ? SqlTable() : table;
 }
 
 RectB OracleDialect::GetBound(ISqlConnection& database, const SqlTable& table) const

@@ -21,10 +21,15 @@ std::shared_ptr<ISqlConnection> SqlServerDialect::Connect() const
     const auto braced = [](const QString& value) {
         return u'{' + QString(value).replace(u'}', u"}}"_s) + u'}';
     };
-    const QString port = text.Get(u"Port"_s), user = text.Get(u"Uid"_s);
-    QString options =
-        u"Driver={FreeTDS};TDS_Version=7.4;ClientCharset=UTF-8;Server=%1;Port=%2;Database=%3;"_s.arg(
-            text.Get(u"Server"_s), port.isEmpty() ? u"1433"_s : port, text.Get(u"Database"_s));
+    const QString server = text.Get(u"Server"_s), port = text.Get(u"Port"_s), user = text.Get(u"Uid"_s),
+                  usualPort = u"1433"_s;
+    QString options = u"Driver={FreeTDS};TDS_Version=7.4;ClientCharset=UTF-8;Server=%1;Database=%2;"_s.arg(
+        server, text.Get(u"Database"_s));
+    // A server "host\INSTANCE" says its port itself, and "host,port" names it.
+    if (!port.isEmpty() && port != usualPort)
+        options += u"Port="_s + port + u';';
+    else if (!server.contains(u'\\') && !server.contains(u','))
+        options += u"Port="_s + usualPort + u';';
     if (!user.isEmpty())
         options += u"UID="_s + user + u";PWD="_s + braced(text.Get(u"Pwd"_s)) + u';';
     auto connection = std::make_shared<OdbcConnection>(options);
@@ -39,8 +44,7 @@ QString SqlServerDialect::ColumnType(const CFeildDef& field) const
     const QString name = Quoted(field.name) + u' ';
     switch (field.type) {
     case FeildType::Char:
-        return name +
-               (field.declaredLength > 0 ? u"varchar(%1)"_s.arg(field.declaredLength) : u"varchar(max)"_s);
+        return name + (HasEnd(field) ? u"varchar(%1)"_s.arg(field.declaredLength) : u"varchar(max)"_s);
     case FeildType::Bool:
         return name + u"bit"_s;
     case FeildType::Integer:

@@ -2,6 +2,7 @@
 
 #include <bit>
 #include <cmath>
+#include <limits>
 #include <mutex>
 
 #include <gdal_priv.h>
@@ -84,13 +85,11 @@ public:
     {
         if (file->GetRasterCount() == 0)
             throw StoreError{u"no picture and no heights"_s};
-        constexpr int longest = 1'000'000'000; // of a damaged file
-        if (std::max(file->GetRasterXSize(), file->GetRasterYSize()) > longest)
-            throw StoreError{u"too large"_s};
         double values[6];
         if (file->GetGeoTransform(values) == CE_None)
             std::copy(values, values + 6, transform.values.begin());
         system = SystemOf(file->GetSpatialRef());
+        checkSize();
         readKind();
     }
 
@@ -110,11 +109,11 @@ public:
 
     GridPart<QRgb> ReadColors(const QRect& part, int step, const std::atomic<bool>& unwanted) override
     {
-        return read<ColorSum>(part, step, colors, unwanted);
+        return tryToRead<ColorSum>(part, step, colors, unwanted);
     }
     GridPart<float> ReadHeights(const QRect& part, int step, const std::atomic<bool>& unwanted) override
     {
-        return read<HeightSum>(part, step, heights, unwanted);
+        return tryToRead<HeightSum>(part, step, heights, unwanted);
     }
     bool IsValidValue(float height) const override
     {
@@ -155,6 +154,28 @@ private:
         Rgba
     };
 
+    /// Any size can be written into a small file.
+    void checkSize()
+    {
+        constexpr int longest = 1'000'000'000;
+        constexpr double mostAtOnce = 1 << 29; // bytes
+        if (std::max(file->GetRasterXSize(), file->GetRasterYSize()) > longest)
+            throw StoreError{u"too large"_s};
+        for (int i = 1; i <= file->GetRasterCount(); ++i) {
+            GDALRasterBand* band = file->GetRasterBand(i);
+            int width = 0, height = 0;
+            band->GetBlockSize(&width, &height);
+            if (double(width) * height * GDALGetDataTypeSizeBytes(band->GetRasterDataType()) > mostAtOnce)
+                throw StoreError{u"too large"_s};
+            double smallest = band->GetXSize();
+            for (int k = 0; k < band->GetOverviewCount(); ++k) {
+                if (GDALRasterBand* overview = band->GetOverview(k))
+                    smallest = std::clamp(double(overview->GetXSize()), 1.0, smallest);
+            }
+            longestSquare = std::min(longestSquare, longestRead * (band->GetXSize() / smallest));
+        }
+    }
+
     void readKind()
     {
         const int bands = file->GetRasterCount();
@@ -184,7 +205,7 @@ private:
         // Cameras fill 10 to 16 bits of two bytes; of those the highest eight are shown.
         double range[2] = {0, 255};
         if (kind != Kind::Palette && first->GetRasterDataType() == GDT_UInt16 &&
-            first->ComputeRasterMinMax(true, range) == CE_None)
+            keptStep() <= longestSquare && first->ComputeRasterMinMax(true, range) == CE_None)
             spareBits = std::max(int(std::bit_width(unsigned(range[1]))) - 8, 0);
 
         // Of several bands the one before the last has the heights.
@@ -198,18 +219,29 @@ private:
     // Reading a part of the file in a size, which is smaller only where the file has an overview of it. False
     // when that fails; else sampleAt tells what is there.
 
-    bool readPixels(ColorSum, const QRect& part, const QSize& size)
+    static GDALRasterIOExtraArg wayToRead(GDALRIOResampleAlg resampling, const std::atomic<bool>& unwanted)
+    {
+        GDALRasterIOExtraArg way;
+        INIT_RASTERIO_EXTRA_ARG(way);
+        way.eResampleAlg = resampling;
+        way.pProgressData = const_cast<std::atomic<bool>*>(&unwanted);
+        way.pfnProgress = [](double, const char*, void* stop) {
+            return int(!*static_cast<const std::atomic<bool>*>(stop));
+        };
+        return way;
+    }
+
+    bool readPixels(ColorSum, const QRect& part, const QSize& size, const std::atomic<bool>& unwanted)
     {
         const size_t count = size_t(size.width()) * size_t(size.height()) * size_t(bands());
-        GDALRasterIOExtraArg how;
-        INIT_RASTERIO_EXTRA_ARG(how);
-        how.eResampleAlg = kind == Kind::Palette ? GRIORA_NearestNeighbour : GRIORA_Average;
+        GDALRasterIOExtraArg way =
+            wayToRead(kind == Kind::Palette ? GRIORA_NearestNeighbour : GRIORA_Average, unwanted);
         const auto readAs = [&](GDALDataType type, auto& samples) {
             constexpr GSpacing bytesEach = sizeof(samples[0]);
             samples.resize(count);
             return file->RasterIO(GF_Read, part.x(), part.y(), part.width(), part.height(), samples.data(),
                                   size.width(), size.height(), type, bands(), nullptr, bands() * bytesEach,
-                                  bands() * bytesEach * size.width(), bytesEach, &how) == CE_None;
+                                  bands() * bytesEach * size.width(), bytesEach, &way) == CE_None;
         };
         if (kind == Kind::None)
             return false;
@@ -238,19 +270,24 @@ private:
     }
     int bands() const { return kind == Kind::Rgba ? 4 : kind == Kind::Rgb ? 3 : 1; }
 
-    bool readPixels(HeightSum, const QRect& part, const QSize& size)
+    bool readPixels(HeightSum, const QRect& part, const QSize& size, const std::atomic<bool>& unwanted)
     {
         floats.resize(size_t(size.width()) * size_t(size.height()));
-        GDALRasterIOExtraArg how;
-        INIT_RASTERIO_EXTRA_ARG(how);
-        how.eResampleAlg = GRIORA_Average;
+        GDALRasterIOExtraArg way = wayToRead(GRIORA_Average, unwanted);
         return file->GetRasterBand(heightBand)
                    ->RasterIO(GF_Read, part.x(), part.y(), part.width(), part.height(), floats.data(),
-                              size.width(), size.height(), GDT_Float32, 0, 0, &how) == CE_None;
+                              size.width(), size.height(), GDT_Float32, 0, 0, &way) == CE_None;
     }
     float sampleAt(HeightSum, size_t index) const
     {
         return IsValidValue(floats[index]) ? floats[index] : HeightSum::nothing;
+    }
+
+    /// The side of the squares that are kept of the whole file.
+    int keptStep() const
+    {
+        constexpr double most = 8e6;
+        return int(std::ceil(std::sqrt(double(GetSize().width()) * GetSize().height() / most)));
     }
 
     /// Squares of the file, as far as they have been read.
@@ -259,6 +296,24 @@ private:
     {
         int rowsRead = 0;
     };
+
+    template <typename Sum>
+    static GridPart<typename Sum::Sample> nothing(const QString& why)
+    {
+        GridPart<typename Sum::Sample> part;
+        part.error = why;
+        return part;
+    }
+
+    template <typename Sum, typename... Arguments>
+    GridPart<typename Sum::Sample> tryToRead(Arguments&&... arguments)
+    {
+        try {
+            return read<Sum>(arguments...);
+        } catch (const std::bad_alloc&) {
+            return nothing<Sum>(u"not enough memory"_s);
+        }
+    }
 
     template <typename Sum>
     GridPart<typename Sum::Sample> read(QRect part, int step,
@@ -276,8 +331,9 @@ private:
         if (part.isEmpty() || unwanted)
             return {};
         // What is often shown as a whole is read as a whole once, and kept smaller.
-        constexpr double most = 8e6;
-        const int keptStep = int(std::ceil(std::sqrt(double(all.width()) * all.height() / most)));
+        const int keptStep = this->keptStep();
+        if (std::min(step, keptStep) > longestSquare)
+            return nothing<Sum>(u"too large to be shown at this scale"_s);
         if (step < keptStep) {
             auto squares = squaresOf<Sum>(part, step);
             readFile<Sum>(squares, unwanted);
@@ -322,36 +378,48 @@ private:
     void readFile(Squares<typename Sum::Sample>& squares, const std::atomic<bool>& unwanted)
     {
         // Enough at a time for several threads to unpack, and never more than fits into memory.
-        const int rows = std::max(512 / squares.step, 1), columns = std::max(65536 / squares.step, 1);
-        for (int& row = squares.rowsRead; row < squares.height && !unwanted; row += rows) {
+        const int rows = std::max(longestRead / squares.step, 1), columns = std::max(65536 / squares.step, 1);
+        while (squares.rowsRead < squares.height && !unwanted) {
+            const int row = squares.rowsRead;
             for (int column = 0; column < squares.width; column += columns)
-                readBlock<Sum>(squares, {column, row, std::min(columns, squares.width - column),
-                                         std::min(rows, squares.height - row)});
+                readBlock<Sum>(squares,
+                               {column, row, std::min(columns, squares.width - column),
+                                std::min(rows, squares.height - row)},
+                               unwanted);
+            if (!unwanted)
+                squares.rowsRead += rows;
         }
         bytes = {};
         floats = {};
     }
 
     template <typename Sum>
-    void readBlock(Squares<typename Sum::Sample>& squares, const QRect& block)
+    void readBlock(Squares<typename Sum::Sample>& squares, const QRect& block,
+                   const std::atomic<bool>& unwanted)
     {
+        if (unwanted)
+            return;
         const int step = squares.step;
         const QRect part =
             QRect(squares.origin + block.topLeft() * step, block.size() * step) & QRect({0, 0}, GetSize());
         const bool smaller = step > 1 && file->GetRasterBand(1)->GetOverviewCount() > 0;
         const QSize size = smaller ? block.size() : part.size();
         CPLErrorReset();
-        if (!readPixels(Sum(), part, size)) {
+        if (!readPixels(Sum(), part, size, unwanted)) {
+            if (unwanted)
+                return;
             // Somewhere the file is damaged: the rest of the block is shown.
             constexpr int smallest = 256;
             const QSize half(block.width() / 2, block.height() / 2);
             if (part.width() > smallest && half.width() > 0) {
-                readBlock<Sum>(squares, block.adjusted(0, 0, -half.width(), 0));
-                return readBlock<Sum>(squares, block.adjusted(block.width() - half.width(), 0, 0, 0));
+                readBlock<Sum>(squares, block.adjusted(0, 0, -half.width(), 0), unwanted);
+                return readBlock<Sum>(squares, block.adjusted(block.width() - half.width(), 0, 0, 0),
+                                      unwanted);
             }
             if (part.height() > smallest && half.height() > 0) {
-                readBlock<Sum>(squares, block.adjusted(0, 0, 0, -half.height()));
-                return readBlock<Sum>(squares, block.adjusted(0, block.height() - half.height(), 0, 0));
+                readBlock<Sum>(squares, block.adjusted(0, 0, 0, -half.height()), unwanted);
+                return readBlock<Sum>(squares, block.adjusted(0, block.height() - half.height(), 0, 0),
+                                      unwanted);
             }
             squares.error = QString::fromUtf8(CPLGetLastErrorMsg());
             if (squares.error.isEmpty())
@@ -369,10 +437,16 @@ private:
         void operator()(GDALDataset* dataset) const { GDALClose(dataset); }
     };
 
+    /// Pixels of a square's side that are read to sum it up.
+    static constexpr int longestRead = 512;
+
     std::timed_mutex mutex; ///< GDAL's files know one thread at a time
     std::unique_ptr<GDALDataset, Close> file;
     QString system;
     Kind kind = Kind::None;
+    /// The longest side, in pixels, of squares that can be summed up: more where the file has smaller
+    /// pictures of itself.
+    double longestSquare = std::numeric_limits<double>::infinity();
     int spareBits = 0; ///< the lowest ones of each sample of a colour
     std::array<QRgb, 256> palette;
     int heightBand = 1;

@@ -1,9 +1,14 @@
 #include "mapengine/stores/ogr/ogr_dataset.h"
 
+#include <array>
+#include <cmath>
+#include <deque>
+
 #include <QDir>
 #include <QFileInfo>
 #include <QRegularExpression>
 #include <QStringDecoder>
+#include <QUuid>
 
 #include <ogrsf_frmts.h>
 
@@ -78,13 +83,95 @@ void replaceFiles(const QString& path, const QTemporaryDir& aside)
         movedAway << file.fileName();
     }
     for (const QFileInfo& file : QDir(aside.path()).entryInfoList(QDir::Files)) {
-        // GDAL writes the ending of the main file in small letters, whatever it was asked for.
-        const QString asked = QFileInfo(path).fileName(),
-                      name =
-                          file.fileName().compare(asked, Qt::CaseInsensitive) == 0 ? asked : file.fileName();
-        if (!QFile::rename(file.filePath(), target.filePath(name)))
+        if (!QFile::rename(file.filePath(), target.filePath(file.fileName())))
             undo();
-        movedIn << name;
+        movedIn << file.fileName();
+    }
+}
+
+/// Of a MapInfo file, whose texts are then of any.
+bool saysNoEncoding(const QString& path)
+{
+    static const QRegularExpression charset(u"\\bcharset\\s+\"?(\\w+)"_s,
+                                            QRegularExpression::CaseInsensitiveOption);
+    const QString head = QString::fromLatin1(readFile(path).value_or(QByteArray()));
+    const QString name = charset.match(head).captured(1);
+    return name.isEmpty() || name.compare(u"Neutral"_s, Qt::CaseInsensitive) == 0;
+}
+
+/// How large the coordinates of a new MapInfo file may be. It holds whole numbers: the less room, the more
+/// exact they are, here to some centimetres.
+RectB roomIn(const QString& system)
+{
+    const auto known = CProjection::CreateProjection(system);
+    constexpr double degrees = 360, any = 1000;
+    if (known && !known->IsLatLong())
+        return known->GetBound();
+    const double side = known ? degrees : any;
+    return RectB(-side, side, side, -side);
+}
+
+/// The same of a file that is there, from the head of its part ".map".
+RectB roomOf(const QString& path)
+{
+    QFile map;
+    for (const QFileInfo& part : filesOf(path)) {
+        if (part.suffix().compare(u"map"_s, Qt::CaseInsensitive) == 0)
+            map.setFileName(part.filePath());
+    }
+    constexpr qint64 scaleAt = 0x170; // then that of y, and where 0 lies
+    std::array<double, 4> head{};
+    if (!map.open(QIODevice::ReadOnly) || !map.seek(scaleAt) ||
+        map.read(reinterpret_cast<char*>(head.data()), sizeof head) != sizeof head)
+        return {};
+    const auto [scaleX, scaleY, zeroX, zeroY] = head;
+    constexpr double largest = 1e9 + 0.5;
+    if (!(scaleX > 0 && scaleY > 0))
+        return {};
+    return RectB(-(largest + zeroX) / scaleX, (largest - zeroY) / scaleY, (largest - zeroX) / scaleX,
+                 -(largest + zeroY) / scaleY);
+}
+
+/// GDAL tells the system of an empty MapInfo file only to who may write: so it gets a copy.
+QString systemOfEmpty(const QString& path)
+{
+    const QByteArray folder = "/vsimem/" + QUuid::createUuid().toByteArray(QUuid::Id128) + '/';
+    for (const QFileInfo& part : filesOf(path))
+        CPLCopyFile((folder + "empty." + part.suffix().toLower().toUtf8()).data(),
+                    part.filePath().toUtf8().data());
+    QString system;
+    if (const GDALDatasetUniquePtr copy{
+            GDALDataset::Open((folder + "empty.tab").data(), GDAL_OF_VECTOR | GDAL_OF_UPDATE)})
+        system = SystemOf(copy->GetLayer(0)->GetSpatialRef());
+    VSIRmdirRecursive(folder.chopped(1).data());
+    return system;
+}
+
+/// How many features can really be read, whole; -1 when it isn't a file of so many fields.
+int countIn(const QString& path, size_t fields)
+{
+    const GDALDatasetUniquePtr file{GDALDataset::Open(path.toUtf8().data(), GDAL_OF_VECTOR)};
+    // Where there are none, GDAL adds one.
+    if (!file || (fields > 0 && size_t(file->GetLayer(0)->GetLayerDefn()->GetFieldCount()) != fields))
+        return -1;
+    int count = 0;
+    CPLErrorReset();
+    while (OGRFeatureUniquePtr(file->GetLayer(0)->GetNextFeature())) {
+        count += CPLGetLastErrorType() < CE_Failure;
+        CPLErrorReset();
+    }
+    return count;
+}
+
+/// A new shapefile without features says that it is of this kind. GDAL would say: of lines.
+void sayAnyKind(const QTemporaryDir& folder)
+{
+    constexpr qint64 kindAt = 32;
+    for (const QFileInfo& part : QDir(folder.path()).entryInfoList({u"*.shp"_s, u"*.shx"_s})) {
+        QFile file(part.filePath());
+        if (!file.open(QIODevice::ReadWrite) || !file.seek(kindAt) || file.write(QByteArray(4, '\0')) != 4 ||
+            !file.flush())
+            throw StoreError{part.filePath() + u" cannot be written"_s};
     }
 }
 
@@ -163,6 +250,27 @@ QVariant valueOf(const OGRFeature& row, int column)
     }
 }
 
+/// Files round numbers, and leave out blanks at the ends of texts.
+bool isSameValue(const OGRFeature& a, const OGRFeature& b, int column)
+{
+    const OGRFieldDefn& field = *a.GetFieldDefnRef(column);
+    switch (field.GetType()) {
+    case OFTInteger:
+    case OFTInteger64:
+        return a.GetFieldAsInteger64(column) == b.GetFieldAsInteger64(column);
+    case OFTReal: {
+        const double value = a.GetFieldAsDouble(column), digits = 1e-9 * std::abs(value);
+        const double decimals = field.GetWidth() > 0 ? 0.51 * std::pow(10, -field.GetPrecision()) : 0;
+        return std::abs(value - b.GetFieldAsDouble(column)) <= std::max(digits, decimals);
+    }
+    case OFTString:
+        return QByteArray(a.GetFieldAsString(column)).trimmed() ==
+               QByteArray(b.GetFieldAsString(column)).trimmed();
+    default:
+        return true;
+    }
+}
+
 /// Lines and areas always come as multi features: files don't tell them apart.
 std::unique_ptr<CFeature> featureOf(const OGRFeature& row)
 {
@@ -235,17 +343,21 @@ void OgrDataset::open(const QString& from, bool toChange)
     file.reset(GDALDataset::Open(name.data(), flags));
     if (!file || file->GetLayerCount() == 0)
         FailInGdal(path + u" cannot be opened"_s);
-    // Without a word about the encoding GDAL takes texts for western ones.
+    // Without a word about the encoding GDAL takes texts for western ones. Those that are said to be of GB
+    // 2312 have the letters of its successor, too.
     const char* encoding = file->GetLayer(0)->GetMetadataItem("SOURCE_ENCODING", "SHAPEFILE");
     const char* said = file->GetLayer(0)->GetMetadataItem("ENCODING_FROM_CPG", "SHAPEFILE");
     const bool isRaw = encoding && !said && (EQUAL(encoding, "ISO-8859-1") || !*encoding);
-    if (isRaw) {
-        const char* const raw[] = {"ENCODING=", nullptr};
-        file.reset(GDALDataset::Open(name.data(), flags, nullptr, raw));
+    const bool isGbk = encoding && (EQUAL(encoding, "GB2312") || EQUAL(encoding, "EUC-CN"));
+    if (isRaw || isGbk) {
+        const char* const options[] = {isRaw ? "ENCODING=" : "ENCODING=CP936", nullptr};
+        file.reset(GDALDataset::Open(name.data(), flags, nullptr, options));
         if (!file)
             FailInGdal(path + u" cannot be opened"_s);
     }
-    oldTexts = isRaw && toChange && hasOldTexts();
+    const bool isNeutral = toChange && isMapInfo(path) && saysNoEncoding(from);
+    oldTexts = toChange && (isRaw || isNeutral) && hasOldTexts(isNeutral);
+    room = toChange && isMapInfo(path) ? roomOf(from) : RectB();
     fields = readFields();
     stride = 0;
     for (int i = 0; i < file->GetLayerCount() && file->GetLayerCount() > 1; ++i) {
@@ -257,19 +369,22 @@ void OgrDataset::open(const QString& from, bool toChange)
     state = now;
 }
 
-bool OgrDataset::hasOldTexts() const
+bool OgrDataset::hasOldTexts(bool neutral) const
 {
+    bool hasNewTexts = false;
     OGRLayer& layer = *file->GetLayer(0);
     layer.ResetReading();
     while (const Row row = Row(layer.GetNextFeature())) {
         for (int i = 0; i < row->GetFieldCount(); ++i) {
             QStringDecoder utf8(QStringDecoder::Utf8);
-            const QString text = utf8(QByteArrayView(row->GetFieldAsString(i)));
+            const QByteArrayView bytes(row->GetFieldAsString(i));
+            const QString text = utf8(bytes);
             if (utf8.hasError())
                 return true;
+            hasNewTexts = hasNewTexts || text.size() < bytes.size();
         }
     }
-    return false;
+    return neutral && !hasNewTexts;
 }
 
 QString OgrDataset::stateOfFiles() const
@@ -314,7 +429,8 @@ DatasetInfo OgrDataset::Describe()
         if (layer.GetExtent(&extent) == OGRERR_NONE && info.count > 0)
             info.bound.UionBox({extent.MinX, extent.MinY, extent.MaxX, extent.MaxY});
     }
-    info.system = SystemOf(file->GetLayer(0)->GetSpatialRef());
+    const bool isEmptyTable = !aside && info.count == 0 && isMapInfo(path);
+    info.system = isEmptyTable ? systemOfEmpty(path) : SystemOf(file->GetLayer(0)->GetSpatialRef());
     info.fields = fields;
     info.readOnly = !isShapefile(path) && !isMapInfo(path);
     return info;
@@ -397,6 +513,53 @@ QString OgrDataset::GetState()
     return stateOfFiles() + QString::number(writes);
 }
 
+/// The files of an empty dataset, in a folder beside it. The columns are of the fields in the same order.
+static std::unique_ptr<QTemporaryDir> makeFiles(const QString& path, const CGeoFeildList& fields,
+                                                std::deque<OGRFieldDefn>& columns,
+                                                const OGRSpatialReference* system,
+                                                OGRwkbGeometryType geometryType, const RectB& room)
+{
+    const bool mapInfo = isMapInfo(path);
+    auto folder = folderBeside(path);
+    const QString aside = folder->filePath(QFileInfo(path).fileName());
+    GDALDriver* driver = GetGDALDriverManager()->GetDriverByName(mapInfo ? "MapInfo File" : "ESRI Shapefile");
+    CPLErrorReset();
+    GDALDatasetUniquePtr made(driver ? driver->Create(aside.toUtf8().data(), 0, 0, 0, GDT_Unknown, nullptr)
+                                     : nullptr);
+    if (!made)
+        FailInGdal(path + u" cannot be made"_s);
+    QStringList corners;
+    for (const double value : {room.minX, room.minY, room.maxX, room.maxY})
+        corners << QString::number(value, 'g', 17);
+    const QByteArray bounds = "BOUNDS=" + corners.join(u',').toLatin1();
+    const char* const options[] = {mapInfo ? "ENCODING=CP936" : "ENCODING=UTF-8",
+                                   mapInfo ? bounds.data() : nullptr, nullptr};
+    OGRLayer* layer = made->CreateLayer(QFileInfo(path).completeBaseName().toUtf8().data(),
+                                        const_cast<OGRSpatialReference*>(system), geometryType,
+                                        const_cast<char**>(options));
+    if (!layer)
+        FailInGdal(path + u" cannot be made"_s);
+    const CGeoFeildList named = mapInfo ? withSubstitutes(fields) : WithShortNames(fields);
+    for (size_t i = 0; i < fields.size(); ++i) {
+        columns[i].SetName(named[i].name.toUtf8().data());
+        if (layer->CreateField(&columns[i]) != OGRERR_NONE)
+            FailInGdal(u"%1: no such field can be made"_s.arg(named[i].name));
+    }
+    CPLErrorReset();
+    made.reset(); // writes it
+    // GDAL writes the ending of the main file in small letters, whatever it was asked for.
+    const QString ending = QFileInfo(aside).suffix();
+    if (ending != ending.toLower())
+        QFile::rename(aside.chopped(ending.size()) + ending.toLower(), aside);
+    if (CPLGetLastErrorType() >= CE_Failure || countIn(aside, columns.size()) != 0)
+        FailInGdal(path + u" cannot be written"_s);
+    if (mapInfo)
+        writeNames(*folder, fields);
+    else if (geometryType == wkbUnknown)
+        sayAnyKind(*folder);
+    return folder;
+}
+
 void OgrDataset::Create(const QString& path, const CGeoFeildList& fields, const QString& system,
                         FeatureType type)
 {
@@ -404,23 +567,15 @@ void OgrDataset::Create(const QString& path, const CGeoFeildList& fields, const 
     const bool mapInfo = isMapInfo(path);
     if (!mapInfo && !isShapefile(path))
         throw StoreError{path + u": no files of this kind can be made"_s};
-    const auto folder = folderBeside(path);
-    const QString aside = folder->filePath(QFileInfo(path).fileName());
-    GDALDriver* driver = GetGDALDriverManager()->GetDriverByName(mapInfo ? "MapInfo File" : "ESRI Shapefile");
-    CPLErrorReset();
-    File made(driver ? driver->Create(aside.toUtf8().data(), 0, 0, 0, GDT_Unknown, nullptr) : nullptr);
-    if (!made)
-        FailInGdal(path + u" cannot be made"_s);
-    OGRSpatialReference reference;
-    const bool hasSystem = ReadSystem(system, reference);
-    const char* const encoding[] = {mapInfo ? "ENCODING=CP936" : "ENCODING=UTF-8", nullptr};
-    OGRLayer* layer = made->CreateLayer(
-        QFileInfo(path).completeBaseName().toUtf8().data(), hasSystem ? &reference : nullptr,
-        type == FeatureType::None ? wkbUnknown : OGRwkbGeometryType(type), const_cast<char**>(encoding));
-    if (!layer)
-        FailInGdal(path + u" cannot be made"_s);
-    for (const CFeildDef& field : mapInfo ? withSubstitutes(fields) : WithShortNames(fields)) {
-        OGRFieldDefn column(field.name.toUtf8().data(), OFTString);
+    if (mapInfo && fields.empty()) { // they need one
+        CFeildDef number;
+        number.name = u"ID"_s;
+        number.type = FeildType::Integer;
+        return Create(path, {number}, system, type);
+    }
+    std::deque<OGRFieldDefn> columns; // they can't be moved
+    for (const CFeildDef& field : fields) {
+        OGRFieldDefn& column = columns.emplace_back("", OFTString);
         switch (field.type) {
         case FeildType::Bool:
         case FeildType::TinyInt:
@@ -448,12 +603,12 @@ void OgrDataset::Create(const QString& path, const CGeoFeildList& fields, const 
             column.SetWidth(std::clamp(field.declaredLength, 1, longestText));
             break;
         }
-        if (layer->CreateField(&column) != OGRERR_NONE)
-            FailInGdal(u"%1: no such field can be made"_s.arg(field.name));
     }
-    made.reset(); // writes it
-    if (mapInfo)
-        writeNames(*folder, fields);
+    OGRSpatialReference reference;
+    const bool hasSystem = ReadSystem(system, reference);
+    const auto folder = makeFiles(path, fields, columns, hasSystem ? &reference : nullptr,
+                                  type == FeatureType::None ? wkbUnknown : OGRwkbGeometryType(type),
+                                  roomIn(hasSystem ? system : QString()));
     replaceFiles(path, *folder);
 }
 
@@ -471,6 +626,9 @@ void OgrDataset::Begin()
     }
     open(folder->filePath(QFileInfo(path).fileName()), true);
     aside = std::move(folder);
+    inserted = 0;
+    wasEmpty = file->GetLayer(0)->GetFeatureCount() == 0;
+    takesAnyKind = isShapefile(path) && file->GetLayer(0)->GetGeomType() == wkbUnknown;
 }
 
 void OgrDataset::Commit()
@@ -487,6 +645,10 @@ void OgrDataset::Commit()
             FailInGdal(path + u" cannot be written"_s);
         if (state != stateOfFiles())
             throw StoreError{path + u" has been changed by somebody else meanwhile"_s};
+        // On a full disk GDAL loses features without a word.
+        if (countIn(folder->filePath(QFileInfo(path).fileName()), fields.size()) !=
+            countIn(path, fields.size()) + inserted)
+            throw StoreError{path + u" cannot be written: not all features would be in it"_s};
         replaceFiles(path, *folder);
     } catch (const StoreError&) {
         open(path, false);
@@ -541,13 +703,72 @@ void OgrDataset::setValues(OGRFeature& row, const std::vector<FieldAttrib>& valu
         }
         default:
             row.SetField(column, GIntBig(fitting.toLongLong()));
+            if (row.GetFieldAsInteger64(column) != fitting.toLongLong())
+                throw StoreError{
+                    u"%1: the field cannot hold the number %2"_s.arg(value.name, fitting.toString())};
         }
+    }
+}
+
+void OgrDataset::compareWithFile(const OGRFeature& row) const
+{
+    const Row stored(layerToChange().GetFeature(row.GetFID()));
+    for (int i = 0; i < row.GetFieldCount(); ++i) {
+        if (row.IsFieldSetAndNotNull(i) && !(stored && isSameValue(row, *stored, i)))
+            throw StoreError{u"%1: the file cannot hold \"%2\""_s.arg(fields[size_t(i)].name,
+                                                                      textOf(row.GetFieldAsString(i)))};
+    }
+}
+
+void OgrDataset::makeFitFor(const CFeature& feature)
+{
+    if (takesAnyKind && inserted == 0)
+        makeAnew(int(feature.GetType()), {});
+    const RectB place = feature.GetEnvelope();
+    const auto fits = [&] {
+        return !room.valid || !place.valid ||
+               (room.ptInRect({place.minX, place.minY}) && room.ptInRect({place.maxX, place.maxY}));
+    };
+    constexpr double metres = 1e8; // also where they begin with the number of a zone
+    if (!fits() && wasEmpty && SystemOf(layerToChange().GetSpatialRef()).isEmpty())
+        makeAnew(wkbUnknown, RectB(-metres, metres, metres, -metres));
+    if (!fits())
+        throw StoreError{u"it lies outside of what the file can hold"_s};
+}
+
+void OgrDataset::makeAnew(int geometryType, const RectB& newRoom)
+{
+    OGRLayer& old = layerToChange();
+    std::deque<OGRFieldDefn> columns;
+    for (int i = 0; i < old.GetLayerDefn()->GetFieldCount(); ++i)
+        columns.emplace_back(old.GetLayerDefn()->GetFieldDefn(i));
+    auto folder =
+        makeFiles(path, fields, columns, old.GetSpatialRef(), OGRwkbGeometryType(geometryType), newRoom);
+    const File before = std::move(file);
+    open(folder->filePath(QFileInfo(path).fileName()), true);
+    aside.swap(folder);
+    OGRLayer& layer = layerToChange();
+    old.ResetReading();
+    while (const Row row = Row(old.GetNextFeature())) {
+        const Row copy(OGRFeature::CreateFeature(layer.GetLayerDefn()));
+        copy->SetFrom(row.get());
+        // Each keeps its id, also after one that is there no more.
+        bool written = true;
+        do {
+            if (copy->GetFID() != OGRNullFID)
+                written = layer.DeleteFeature(copy->GetFID()) == OGRERR_NONE;
+            copy->SetFID(OGRNullFID);
+            written = written && layer.CreateFeature(copy.get()) == OGRERR_NONE;
+        } while (written && copy->GetFID() < row->GetFID());
+        if (!written)
+            FailInGdal(path + u" cannot be written"_s);
     }
 }
 
 int OgrDataset::Insert(const CFeature& feature, const std::vector<FieldAttrib>& values)
 {
     ++writes;
+    makeFitFor(feature);
     OGRLayer& layer = layerToChange();
     const Row row(OGRFeature::CreateFeature(layer.GetLayerDefn()));
     const QByteArray wkb = ToWkb(feature);
@@ -561,6 +782,8 @@ int OgrDataset::Insert(const CFeature& feature, const std::vector<FieldAttrib>& 
     if (layer.CreateFeature(row.get()) != OGRERR_NONE)
         FailInGdal(u"refused"_s);
     changes.push_back({row->GetFID(), nullptr});
+    ++inserted;
+    compareWithFile(*row);
     return int(row->GetFID());
 }
 
@@ -578,6 +801,7 @@ void OgrDataset::UpdateAttribute(int id, const std::vector<FieldAttrib>& values)
     if (layer.SetFeature(row.get()) != OGRERR_NONE)
         FailInGdal(u"refused"_s);
     changes.push_back({row->GetFID(), std::move(before)});
+    compareWithFile(*row);
 }
 
 void OgrDataset::EndStep(bool keep)
@@ -590,6 +814,7 @@ void OgrDataset::EndStep(bool keep)
         CPLErrorReset();
         if ((last.before ? layer.SetFeature(last.before.get()) : layer.DeleteFeature(last.id)) != OGRERR_NONE)
             FailInGdal(u"an edit cannot be taken back"_s);
+        inserted -= !last.before;
     }
 }
 

@@ -69,21 +69,32 @@ private:
     };
 
     void open(const QString& from, bool toChange);
-    bool hasOldTexts() const;
+    /// Whether new texts are of code page 936; neutral: where none says otherwise, they are.
+    bool hasOldTexts(bool neutral) const;
     /// Another text when somebody has replaced or changed the files.
     QString stateOfFiles() const;
     OGRLayer& layerToChange() const;
     Row find(int id, int& layerIndex) const;
     CGeoFeildList readFields() const;
     void setValues(OGRFeature& row, const std::vector<FieldAttrib>& values) const;
+    /// Throws when the file holds something else than the row that was written.
+    void compareWithFile(const OGRFeature& row) const;
+    /// An empty file takes the kind of its first feature, and the bounds of its features where it has no
+    /// system.
+    void makeFitFor(const CFeature& feature);
+    void makeAnew(int geometryType, const RectB& newRoom);
 
     QString path;
     QString state; ///< of the files, when they were opened
     File file;
     std::unique_ptr<QTemporaryDir> aside; ///< holds the copy that is edited
     CGeoFeildList fields;
-    int stride = 0; ///< between the ids of two layers
-    int writes = 0; ///< edits so far
+    int stride = 0;              ///< between the ids of two layers
+    int writes = 0;              ///< edits so far
     std::vector<Change> changes; ///< of this step
+    int inserted = 0;            ///< in this edit
+    bool wasEmpty = false;       ///< before it
+    bool takesAnyKind = false;   ///< of geometry, until there is a first feature
+    RectB room;                  ///< where the file can hold features; not valid: anywhere
     bool oldTexts = false;       ///< new ones are of code page 936, as those that are there
 };

@@ -29,8 +29,7 @@ QString PostgisDialect::ColumnType(const CFeildDef& field) const
     const QString name = Quoted(newName(field.name)) + u' ';
     switch (field.type) {
     case FeildType::Char:
-        return name +
-               (field.declaredLength > 0 ? u"character varying(%1)"_s.arg(field.declaredLength) : u"text"_s);
+        return name + (HasEnd(field) ? u"character varying(%1)"_s.arg(field.declaredLength) : u"text"_s);
     case FeildType::Bool:
         return name + u"boolean"_s;
     case FeildType::TinyInt:
@@ -106,6 +105,40 @@ static FeildType fieldType(int type)
     }
 }
 
+static bool isWhole(int type)
+{
+    return fieldType(type) >= FeildType::SmallInt && fieldType(type) <= FeildType::BigInt;
+}
+
+/// The column that names each row of a table by a number; none where it might be the same for two, or has
+/// numbers beyond 32 bits.
+static QString keyOf(ISqlConnection& database, int relation, const QString& table)
+{
+    // An index says nothing about the rows of tables that inherit from this one.
+    const auto keys =
+        database.Query(u"SELECT attname::text,atttypid::integer FROM pg_attribute a JOIN pg_index i ON "
+                       u"i.indrelid=attrelid AND "
+                       "i.indkey[0]=attnum JOIN pg_class c ON c.oid=attrelid WHERE attrelid=$1::integer::oid "
+                       "AND attnotnull AND "
+                       "indnatts=1 AND indisunique AND indisvalid AND indpred IS NULL AND "
+                       "(relkind='p' OR NOT EXISTS(SELECT 1 FROM pg_inherits WHERE inhparent=attrelid)) "
+                       "ORDER BY lower(attname)<>'gid',NOT indisprimary,attnum"_s,
+                       {relation});
+    while (keys->Next()) {
+        const QString column = keys->GetValue(0).toString();
+        const int type = keys->GetValue(1).toInt();
+        if (!isWhole(type))
+            continue;
+        if (fieldType(type) != FeildType::BigInt)
+            return column;
+        const auto range =
+            database.Query(u"SELECT min(%1),max(%1) FROM %2"_s.arg(Quoted(column), Quoted(table)));
+        if (range->Next() && HoldsIds(range->GetValue(0), range->GetValue(1)))
+            return column;
+    }
+    return {};
+}
+
 SqlTable PostgisDialect::Read(ISqlConnection& database, const QString& name) const
 {
     SqlTable table;
@@ -132,12 +165,12 @@ SqlTable PostgisDialect::Read(ISqlConnection& database, const QString& name) con
     }
     if (table.srid > 0)
         table.system = SystemOfSrid(database, table.srid);
+    table.gid = keyOf(database, relation, table.name);
+    table.hasUniqueIds = !table.gid.isEmpty();
     const auto rows = database.Query(
         u"SELECT attname::text,atttypid::integer,atttypmod,attnotnull,"
         "EXISTS(SELECT 1 FROM pg_index i WHERE i.indrelid=attrelid AND i.indnatts=1 AND i.indkey[0]=attnum "
-        "AND NOT i.indisprimary),"
-        "EXISTS(SELECT 1 FROM pg_index i WHERE i.indrelid=attrelid AND i.indkey[0]=attnum AND "
-        "i.indisprimary) "
+        "AND NOT i.indisprimary) "
         "FROM pg_attribute WHERE attrelid=$1::integer::oid AND attnum>0 AND NOT attisdropped ORDER BY attnum"_s,
         {relation});
     while (rows->Next()) {
@@ -146,10 +179,10 @@ SqlTable PostgisDialect::Read(ISqlConnection& database, const QString& name) con
             return column.compare(own, Qt::CaseInsensitive) == 0;
         };
         const int type = rows->GetValue(1).toInt(), modifier = rows->GetValue(2).toInt();
-        if (is(u"gid"_s) || (rows->GetValue(5).toInt() && table.gid.isEmpty()))
-            table.gid = column;
-        else if (column == table.geometry)
+        if (column == table.gid || column == table.geometry)
             continue;
+        if (table.gid.isEmpty() && is(u"gid"_s) && isWhole(type))
+            table.gid = column; // of a view, say: good enough to be looked up
         else if (is(u"externdata"_s))
             table.externData = column;
         else if (is(u"zlevel"_s))
@@ -213,12 +246,13 @@ int PostgisDialect::Insert(ISqlConnection& database, const SqlTable& table, QStr
         columns << Quoted(table.gid);
         values << QString::number(id);
     }
-    const int stored =
-        database
-            .GetValue(u"INSERT INTO %1 (%2) VALUES (%3) RETURNING %4"_s.arg(
-                          Quoted(table.name), columns.join(u','), values.join(u','), Quoted(table.gid)),
-                      bound)
-            .toInt();
+    // Without that some columns take only the server's own numbers.
+    const bool canOverride = id != -1 && static_cast<PqConnection&>(database).GetVersion() >= 100000;
+    const int stored = IdOf(database.GetValue(u"INSERT INTO %1 (%2)%3 VALUES (%4) RETURNING %5"_s.arg(
+                                                  Quoted(table.name), columns.join(u','),
+                                                  canOverride ? u" OVERRIDING SYSTEM VALUE"_s : QString(),
+                                                  values.join(u','), Quoted(table.gid)),
+                                              bound));
     if (id != -1)
         database.Execute(u"SELECT setval(s::regclass,greatest(nextval(s::regclass),%1)) FROM "
                          "pg_get_serial_sequence(%2,%3) AS s WHERE s IS NOT NULL"_s.arg(

@@ -56,8 +56,26 @@ QString numericText(QByteArrayView bytes)
     return sign ? u'-' + text : text;
 }
 
+/// The greatest and the least number of a type stand for times without end.
+template <typename Number>
+QString endlessTime(Number time)
+{
+    return time == std::numeric_limits<Number>::max()   ? u"infinity"_s
+           : time == std::numeric_limits<Number>::min() ? u"-infinity"_s
+                                                        : QString();
+}
+
+QString dateText(qint32 days)
+{
+    if (const QString endless = endlessTime(days); !endless.isEmpty())
+        return endless;
+    return QDate(2000, 1, 1).addDays(days).toString(u"yyyy-MM-dd 00:00:00"_s);
+}
+
 QString timeText(qint64 microseconds, int hoursEast)
 {
+    if (const QString endless = endlessTime(microseconds); !endless.isEmpty())
+        return endless;
     const QDateTime start(QDate(2000, 1, 1), QTime(0, 0), Qt::UTC);
     return start.addMSecs(microseconds / 1000).addSecs(hoursEast * 3600).toString(u"yyyy-MM-dd HH:mm:ss"_s);
 }
@@ -120,7 +138,7 @@ public:
         case Float8:
             return qFromBigEndian<double>(data);
         case Date:
-            return timeText(qint64(qFromBigEndian<qint32>(data)) * 86400000000, 0);
+            return dateText(qFromBigEndian<qint32>(data));
         case Time:
             return QTime::fromMSecsSinceStartOfDay(int(qFromBigEndian<qint64>(data) / 1000))
                 .toString(u"HH:mm:ss"_s);
@@ -257,6 +275,11 @@ void PqConnection::fail(PGresult* result, bool undone) const
 QString PqConnection::GetState()
 {
     return GetValue(u"SELECT txid_current_snapshot()::text"_s).toString() + u' ' + QString::number(writes);
+}
+
+int PqConnection::GetVersion() const
+{
+    return PQserverVersion(connection);
 }
 
 void PqConnection::Cancel()

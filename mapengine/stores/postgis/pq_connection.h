@@ -20,6 +20,8 @@ public:
     void Copy(const QString& sql, const QByteArray& rows);
     QString GetState() override;
     void Cancel() override;
+    /// Of the server: 150004 is 15.4.
+    int GetVersion() const;
 
 private:
     /// Throws what a result says.

@@ -210,9 +210,15 @@ auto SqlDataset::use(Work work)
 SqlDataset::SqlDataset(std::shared_ptr<SqlDatabase> ownDatabase, const QString& name)
     : database(std::move(ownDatabase)), dialect(*database->dialect)
 {
-    table = use([&](ISqlConnection& connection) { return dialect.Read(connection, name); });
-    if (table.gid.isEmpty())
+    use([&](ISqlConnection& connection) { read(connection, name); });
+}
+
+void SqlDataset::read(ISqlConnection& connection, const QString& name)
+{
+    SqlTable now = dialect.Read(connection, name);
+    if (now.name.isEmpty())
         throw StoreError{u"there is no dataset \"%1\""_s.arg(name)};
+    table = std::move(now);
 }
 
 QString SqlDataset::GetState()
@@ -238,10 +244,17 @@ std::shared_ptr<IDataset> SqlDataset::OpenAgain()
     return std::make_shared<SqlDataset>(std::make_shared<SqlDatabase>(database->dialect), table.name);
 }
 
+void SqlDataset::Begin()
+{
+    if (!table.hasUniqueIds)
+        throw StoreError{u"\"%1\" is only shown: it has no column of unique whole numbers"_s.arg(table.name)};
+    database->Begin(this);
+}
+
 DatasetInfo SqlDataset::Describe()
 {
     return use([this](ISqlConnection& connection) {
-        table = dialect.Read(connection, table.name);
+        read(connection, table.name);
         DatasetInfo info;
         info.type = table.type;
         info.count = connection.GetValue(u"SELECT count(*) FROM "_s + Quoted(table.name)).toInt();
@@ -249,7 +262,7 @@ DatasetInfo SqlDataset::Describe()
             info.bound = dialect.GetBound(connection, table);
         info.system = table.system;
         info.fields = table.fields;
-        info.readOnly = dialect.IsReadOnly();
+        info.readOnly = dialect.IsReadOnly() || !table.hasUniqueIds;
         return info;
     });
 }
@@ -274,7 +287,7 @@ std::unique_ptr<CFeature> makeFeature(const ISqlRows& rows, int shape, int id, i
     if (externData >= 0)
         feature->SetExternData(rows.GetBytes(externData));
     if (id >= 0)
-        feature->SetGraphID(rows.GetValue(id).toInt());
+        feature->SetGraphID(IdOf(rows.GetValue(id)));
     if (level >= 0)
         feature->zLevel = rows.GetValue(level).toInt();
     feature->GetEnvelope(); // here, where nobody waits for it
@@ -285,43 +298,66 @@ std::unique_ptr<CFeature> makeFeature(const ISqlRows& rows, int shape, int id, i
 
 void SqlDataset::Find(const DatasetQuery& query, IRowSink& sink)
 {
-    use([&](ISqlConnection&) {
-        database->Ask(!query.newColumns.isEmpty(), [&](ISqlConnection& connection) {
-            if (query.sql.isEmpty())
-                findOwn(connection, query, sink);
-            else
-                findBySql(connection, query, sink);
-        });
+    use([&](ISqlConnection& own) {
+        if (!query.sql.isEmpty()) {
+            database->Ask(!query.newColumns.isEmpty(),
+                          [&](ISqlConnection& connection) { findBySql(connection, query, sink); });
+            return;
+        }
+        CGeoFeildList fields;
+        std::copy_if(table.fields.begin(), table.fields.end(), std::back_inserter(fields),
+                     [&query](const CFeildDef& field) {
+                         return !query.fields || query.fields->contains(field.name, Qt::CaseInsensitive);
+                     });
+        sink.Begin(fields);
+        const auto ask = [&] {
+            database->Ask(false,
+                          [&](ISqlConnection& connection) { findOwn(connection, fields, query, sink); });
+        };
+        const QStringList columns = columnsOf(fields, query.withShapes);
+        try {
+            ask();
+        } catch (const StoreError& error) {
+            if (error.lost || error.later || error.stopped)
+                throw;
+            // Somebody may have dropped a column: the query goes on without it.
+            read(own, table.name);
+            if (columnsOf(fields, query.withShapes) == columns)
+                throw;
+            ask();
+        }
     });
 }
 
 QString SqlDataset::idIn(std::span<const int> ids) const
 {
+    if (table.gid.isEmpty())
+        return u"1=0"_s;
     QStringList texts;
     for (const int id : ids)
         texts << QString::number(id);
     return Quoted(table.gid) + u" IN ("_s + texts.join(u',') + u')';
 }
 
-void SqlDataset::findOwn(ISqlConnection& connection, const DatasetQuery& query, IRowSink& sink) const
+QStringList SqlDataset::columnsOf(const CGeoFeildList& fields, bool withShapes) const
 {
-    CGeoFeildList fields;
-    QStringList columns;
-    for (const QString& column : {query.withShapes ? dialect.ToWkb(Quoted(table.geometry)) : u"NULL"_s,
-                                  Quoted(table.gid), table.externData, table.level})
-        columns << (columns.size() < 2  ? column
-                    : column.isEmpty()  ? u"NULL"_s
-                    : !query.withShapes ? u"NULL"_s
-                                        : Quoted(column));
-    const int own = int(columns.size());
-    for (size_t i = 0; i < table.fields.size(); ++i) {
-        if (!query.fields || query.fields->contains(table.fields[i].name, Qt::CaseInsensitive)) {
-            fields.push_back(table.fields[i]);
-            columns << table.select[i];
-        }
+    const auto own = [](const QString& name, bool wanted = true) {
+        return name.isEmpty() || !wanted ? u"NULL"_s : Quoted(name);
+    };
+    QStringList columns = {withShapes ? dialect.ToWkb(Quoted(table.geometry)) : u"NULL"_s, own(table.gid),
+                           own(table.externData, withShapes), own(table.level, withShapes)};
+    for (const CFeildDef& field : fields) {
+        const int index = GetFeildIndex(table.fields, field.name);
+        columns << (index < 0 ? u"NULL"_s : table.select[size_t(index)]);
     }
-    sink.Begin(fields);
+    return columns;
+}
 
+void SqlDataset::findOwn(ISqlConnection& connection, const CGeoFeildList& fields, const DatasetQuery& query,
+                         IRowSink& sink) const
+{
+    const QStringList columns = columnsOf(fields, query.withShapes);
+    const int firstField = int(columns.size()) - int(fields.size());
     const QString select =
         u"SELECT "_s + columns.join(u',') + u" FROM "_s + Quoted(table.name) + u" WHERE "_s;
     std::vector<QString> conditions;
@@ -343,11 +379,11 @@ void SqlDataset::findOwn(ISqlConnection& connection, const DatasetQuery& query, 
             connection.Query(select + condition + u' ' + dialect.Translate(query.condition, table));
         while (rows->Next()) {
             FoundRow row;
-            row.id = rows->GetValue(1).toInt();
-            if (query.withShapes && !(row.feature = makeFeature(*rows, 0, 1, 2, 3)))
+            row.id = IdOf(rows->GetValue(1));
+            if (query.withShapes && !(row.feature = makeFeature(*rows, 0, 1, 2, 3)) && !query.withUnreadable)
                 continue;
             for (int i = 0; i < int(fields.size()); ++i)
-                row.values.push_back(rows->GetValue(own + i));
+                row.values.push_back(rows->GetValue(firstField + i));
             if (!sink.Add(std::move(row)))
                 return;
         }
@@ -393,7 +429,7 @@ void SqlDataset::findBySql(ISqlConnection& connection, const DatasetQuery& query
     while (rows->Next()) {
         FoundRow row;
         if (id >= 0)
-            row.id = rows->GetValue(id).toInt();
+            row.id = IdOf(rows->GetValue(id));
         if (query.withShapes && !(row.feature = makeFeature(*rows, shape, id, externData, level)))
             continue;
         for (const int column : columns)
@@ -463,7 +499,10 @@ int SqlDataset::Insert(const CFeature& feature, const std::vector<FieldAttrib>& 
         assign(all, feature);
         assign(all, values);
         const auto [texts, bound] = bind(all);
-        return dialect.Insert(connection, table, all.columns, texts, bound, feature.GetGraphID());
+        const int id = dialect.Insert(connection, table, all.columns, texts, bound, feature.GetGraphID());
+        if (id == -1)
+            throw StoreError{u"the ids of this dataset are used up"_s};
+        return id;
     });
 }
 
@@ -513,7 +552,7 @@ void SqlDataset::update(const Assignment& all, int id)
         parts << all.columns[i] + u'=' + texts[i];
     use([&, &bound = bound](ISqlConnection& connection) {
         const QString where = u" WHERE "_s + Quoted(table.gid) + u'=' + QString::number(id);
-        if (connection.GetValue(u"SELECT count(*) FROM "_s + Quoted(table.name) + where).toInt() == 0)
+        if (connection.GetValue(u"SELECT count(*) FROM "_s + Quoted(table.name) + where).toInt() != 1)
             throw StoreError{u"there is no feature %1"_s.arg(id)};
         if (!parts.isEmpty())
             connection.Execute(u"UPDATE "_s + Quoted(table.name) + u" SET "_s + parts.join(u',') + where,
@@ -540,7 +579,7 @@ void SqlDataset::Remove(const std::vector<int>& ids)
     use([&](ISqlConnection& connection) {
         const QString from = u" FROM "_s + Quoted(table.name) + u" WHERE "_s + idIn(ids);
         const QString found = u"SELECT "_s + Quoted(table.gid) + from + dialect.LockText();
-        if (connection.GetValue(u"SELECT count(*) FROM (%1) found"_s.arg(found)).toULongLong() < ids.size())
+        if (connection.GetValue(u"SELECT count(*) FROM (%1) found"_s.arg(found)).toULongLong() != ids.size())
             throw StoreError{u"there is no such feature"_s};
         connection.Execute(u"DELETE"_s + from);
     });
@@ -562,7 +601,7 @@ void SqlDataset::SetSystem(const QString& definition)
 {
     use([&](ISqlConnection& connection) {
         dialect.SetSystem(connection, table, definition);
-        table = dialect.Read(connection, table.name);
+        read(connection, table.name);
     });
 }
 
@@ -573,7 +612,7 @@ CGeoFeildList SqlDataset::AddFeild(const CFeildDef& field)
     return use([&](ISqlConnection& connection) {
         connection.Execute(u"ALTER TABLE "_s + Quoted(table.name) + dialect.AddColumn() +
                            dialect.ColumnType(field));
-        table = dialect.Read(connection, table.name);
+        read(connection, table.name);
         return table.fields;
     });
 }
@@ -585,7 +624,7 @@ CGeoFeildList SqlDataset::DeleteFeild(const QString& name)
         if (field.index)
             dialect.DropIndex(connection, table, field.name);
         connection.Execute(u"ALTER TABLE "_s + Quoted(table.name) + u" DROP COLUMN "_s + Quoted(field.name));
-        table = dialect.Read(connection, table.name);
+        read(connection, table.name);
         return table.fields;
     });
 }

@@ -57,7 +57,7 @@ public:
     QString GetState() override;
     bool Reconnect() override { return database->Reconnect(); }
 
-    void Begin() override { database->Begin(this); }
+    void Begin() override;
     void Commit() override { database->Commit(this); }
     void Rollback() override { database->Rollback(this); }
     void BeginStep() override { database->BeginStep(this); }
@@ -101,7 +101,12 @@ private:
     const CFeildDef& fieldOf(const QString& name) const;
     /// The condition for features by their ids.
     QString idIn(std::span<const int> ids) const;
-    void findOwn(ISqlConnection& connection, const DatasetQuery& query, IRowSink& sink) const;
+    /// Reads what the table is. Throws when there is none.
+    void read(ISqlConnection& connection, const QString& name);
+    /// What a query reads: the feature itself, then the fields.
+    QStringList columnsOf(const CGeoFeildList& fields, bool withShapes) const;
+    void findOwn(ISqlConnection& connection, const CGeoFeildList& fields, const DatasetQuery& query,
+                 IRowSink& sink) const;
     void findBySql(ISqlConnection& connection, const DatasetQuery& query, IRowSink& sink) const;
 
     std::shared_ptr<SqlDatabase> database;

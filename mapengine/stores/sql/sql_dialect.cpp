@@ -1,6 +1,7 @@
 #include "mapengine/stores/sql/sql_dialect.h"
 
 #include <array>
+#include <utility>
 
 using namespace Qt::StringLiterals;
 
@@ -23,6 +24,25 @@ bool IsPlainName(const QString& name)
     return !name.isEmpty() && std::all_of(name.begin(), name.end(), [](QChar letter) {
         return letter.isLetterOrNumber() || letter == u'_' || letter.isSurrogate();
     });
+}
+
+int IdOf(const QVariant& value)
+{
+    bool isWhole = false;
+    const qint64 id = value.toLongLong(&isWhole);
+    return isWhole && std::in_range<int>(id) ? int(id) : -1;
+}
+
+bool HoldsIds(const QVariant& least, const QVariant& greatest)
+{
+    return !least.isValid() ||
+           (std::in_range<int>(least.toLongLong()) && std::in_range<int>(greatest.toLongLong()));
+}
+
+bool HasEnd(const CFeildDef& field)
+{
+    constexpr int endless = 1024;
+    return field.declaredLength > 0 && field.declaredLength < endless;
 }
 
 QString GeometryName(FeatureType type)

@@ -2,11 +2,13 @@
 
 #include "mapengine/stores/sql/sql_connection.h"
 
-/// A table of features, with the names of its columns as it spells them. A column that it lacks has no name.
+/// A table of features, with the names of its columns as it spells them. A column that it lacks has no name,
+/// and neither has a table that isn't there.
 struct SqlTable
 {
     QString name;
     QString gid, geometry, externData, level;
+    bool hasUniqueIds = true; ///< else nothing can be changed: it might be another row
     CGeoFeildList fields;
     std::vector<QString> select; ///< for each field, what reads it
     FeatureType type = FeatureType::None;
@@ -21,6 +23,13 @@ QString Quoted(const QString& name);
 bool IsPlainName(const QString& name);
 /// 'text'
 QString Literal(const QString& text);
+
+/// An id as features have it; -1 for none, and for one beyond 32 bits.
+int IdOf(const QVariant& value);
+/// Whether all ids between these two are such; without any row they are.
+bool HoldsIds(const QVariant& least, const QVariant& greatest);
+/// Whether a column has an end for its texts: endless ones are read as 1024 long.
+bool HasEnd(const CFeildDef& field);
 
 /// What databases say differently. The statements around it are written once, in SqlDataset.
 class SqlDialect
@@ -57,7 +66,6 @@ public:
 
     // Tables
     virtual QStringList GetTables(ISqlConnection& database) const = 0;
-    /// Without a gid column when there is no such table.
     virtual SqlTable Read(ISqlConnection& database, const QString& name) const = 0;
     virtual RectB GetBound(ISqlConnection& database, const SqlTable& table) const = 0;
     /// Makes a table, in place of one of that name, all or nothing.
@@ -68,7 +76,7 @@ public:
     // Rows
     /// Further columns that a feature fills.
     virtual std::vector<FieldAttrib> ExtraValues(const CFeature& /*feature*/) const { return {}; }
-    /// Runs an insert and returns the new id; for an id that was given, ids to come lie beyond it.
+    /// Runs an insert and returns the new id, see IdOf; for an id that was given, ids to come lie beyond it.
     virtual int Insert(ISqlConnection& database, const SqlTable& table, QStringList columns,
                        QStringList values, std::vector<QVariant> bound, int id) const = 0;
 

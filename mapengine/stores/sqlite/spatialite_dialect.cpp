@@ -29,7 +29,12 @@ void SpatialiteDialect::CreateFile(const QString& name, const CGeoFeildList& fie
                                    FeatureType type) const
 {
     const auto prepare = [](SqliteConnection& database) {
-        database.Execute(u"SELECT InitSpatialMetadata(1)"_s);
+        if (database.GetValue(u"SELECT InitSpatialMetadata(1)"_s).toInt() != 1) {
+            database.Undo();
+            // It doesn't say why. Most often there is no room for it, and none for as many bytes then.
+            database.Execute(u"CREATE TABLE room AS SELECT zeroblob(10000000)"_s);
+            throw StoreError{u"the file cannot be prepared for maps"_s};
+        }
         database.Execute(u"INSERT INTO spatial_ref_sys(srid,auth_name,auth_srid,ref_sys_name,proj4text) "
                          "VALUES(999999,'epsg',999999,'WGS 84','')"_s);
     };
@@ -49,17 +54,21 @@ void SpatialiteDialect::CreateFile(const QString& name, const CGeoFeildList& fie
     }
     // Aside, so that a file is there only when it is whole.
     const QString aside = path + u".new"_s;
-    QFile::remove(aside);
+    const auto removeAside = [&aside] {
+        QFile::remove(aside);
+        QFile::remove(aside + u"-journal"_s); // which a full disk leaves: it would spoil the next one
+    };
+    removeAside();
     try {
         SqliteConnection database(aside, SqliteConnection::Mode::Create);
         prepare(database);
         Create(database, name, fields, system, type);
     } catch (const StoreError&) {
-        QFile::remove(aside);
+        removeAside();
         throw;
     }
     if (!QFile::rename(aside, path)) {
-        QFile::remove(aside);
+        removeAside();
         throw StoreError{u"%1 cannot be written"_s.arg(path)};
     }
 }
@@ -72,7 +81,7 @@ void SpatialiteDialect::Create(ISqlConnection& database, const QString& name, co
         columns += u',' + ColumnType(field);
     database.Execute(u"BEGIN IMMEDIATE"_s);
     try {
-        if (const SqlTable old = Read(database, name); !old.gid.isEmpty()) {
+        if (const SqlTable old = Read(database, name); !old.name.isEmpty()) {
             const QString of = Literal(old.name) + u',' + Literal(old.geometry);
             if (old.indexed)
                 database.Execute(u"SELECT DisableSpatialIndex("_s + of + u')');
@@ -178,6 +187,16 @@ SqlTable SpatialiteDialect::Read(ISqlConnection& database, const QString& name) 
         while (rows->Next())
             indexed << rows->GetValue(0).toString();
     }
+    // A row's number names it. A key that is one has no index of its own.
+    const bool isNumbered = database
+                                .GetValue(u"SELECT type='table' AND NOT wr FROM pragma_table_list("_s +
+                                          Literal(table.name) + u')')
+                                .toBool();
+    const bool hasOtherKey = database
+                                 .GetValue(u"SELECT count(*) FROM pragma_index_list("_s +
+                                           Literal(table.name) + u") WHERE origin='pk'"_s)
+                                 .toInt() > 0;
+    QStringList columns;
     const auto rows = database.Query(u"SELECT name,type,pk,\"notnull\" FROM pragma_table_info("_s +
                                      Literal(table.name) + u')');
     while (rows->Next()) {
@@ -185,7 +204,8 @@ SqlTable SpatialiteDialect::Read(ISqlConnection& database, const QString& name) 
         const auto is = [&column](const QString& own) {
             return column.compare(own, Qt::CaseInsensitive) == 0;
         };
-        if (is(u"gid"_s) || (rows->GetValue(2).toInt() == 1 && table.gid.isEmpty()))
+        columns << column;
+        if (isNumbered ? rows->GetValue(2).toInt() == 1 && !hasOtherKey : is(u"gid"_s))
             table.gid = column;
         else if (is(table.geometry))
             table.geometry = column;
@@ -202,11 +222,22 @@ SqlTable SpatialiteDialect::Read(ISqlConnection& database, const QString& name) 
             field.nullable = rows->GetValue(3).toInt() == 0;
             field.index = indexed.contains(column) ? 1 : 0;
             table.fields.push_back(field);
-            table.select.push_back(Quoted(column));
+            // Alone, the name of a column that has been dropped since would be taken for a text.
+            table.select.push_back(Quoted(table.name) + u'.' + Quoted(column));
         }
     }
-    if (table.gid.isEmpty())
-        table.gid = u"ROWID"_s;
+    if (isNumbered) {
+        for (const QString& own : {u"ROWID"_s, u"_ROWID_"_s, u"OID"_s}) {
+            if (table.gid.isEmpty() && !columns.contains(own, Qt::CaseInsensitive))
+                table.gid = own;
+        }
+        const auto range = database.Query(u"SELECT (SELECT min(%1) FROM %2),(SELECT max(%1) FROM %2)"_s.arg(
+            Quoted(table.gid), Quoted(table.name)));
+        table.hasUniqueIds = range->Next() && HoldsIds(range->GetValue(0), range->GetValue(1));
+    } else {
+        table.hasUniqueIds = false;
+        table.indexed = table.indexed && !table.gid.isEmpty(); // the index has only ids
+    }
     return table;
 }
 
@@ -244,8 +275,8 @@ QString SpatialiteDialect::InBox(const SqlTable& table, const RectB& box) const
         return u"MbrIntersects(%1,BuildMbr(%2,%3,%4,%5))"_s.arg(Quoted(table.geometry), minX, minY, maxX,
                                                                 maxY);
     // The index keeps floats, rounded outwards.
-    return u"ROWID IN (SELECT pkid FROM %1 WHERE xmin<=%2 AND xmax>=%3 AND ymin<=%4 AND ymax>=%5)"_s.arg(
-        Quoted(indexOf(table)), maxX, minX, maxY, minY);
+    return u"%1 IN (SELECT pkid FROM %2 WHERE xmin<=%3 AND xmax>=%4 AND ymin<=%5 AND ymax>=%6)"_s.arg(
+        Quoted(table.gid), Quoted(indexOf(table)), maxX, minX, maxY, minY);
 }
 
 QString SpatialiteDialect::Translate(const QString& condition, const SqlTable& table) const
@@ -295,7 +326,7 @@ int SpatialiteDialect::Insert(ISqlConnection& database, const SqlTable& table, Q
     database.Execute(u"INSERT INTO "_s + Quoted(table.name) + u" ("_s + columns.join(u',') + u") VALUES ("_s +
                          values.join(u',') + u')',
                      bound);
-    return static_cast<SqliteConnection&>(database).GetLastId();
+    return IdOf(static_cast<SqliteConnection&>(database).GetLastId());
 }
 
 bool SpatialiteDialect::InsertRows(ISqlConnection& database, const SqlTable& table,

@@ -12,7 +12,8 @@ static StoreError errorOf(sqlite3* database, int code)
 {
     // Somebody else may be writing.
     const bool later = code == SQLITE_BUSY || code == SQLITE_LOCKED;
-    return {QString::fromUtf8(sqlite3_errmsg(database)), false, later, code == SQLITE_INTERRUPT};
+    return {code == SQLITE_FULL ? u"Disk full"_s : QString::fromUtf8(sqlite3_errmsg(database)), false, later,
+            code == SQLITE_INTERRUPT};
 }
 
 FeildType SqliteConnection::TypeOf(const QString& declared)
@@ -233,7 +234,7 @@ void SqliteConnection::Cancel()
         sqlite3_interrupt(database);
 }
 
-int SqliteConnection::GetLastId() const
+qint64 SqliteConnection::GetLastId() const
 {
-    return int(sqlite3_last_insert_rowid(database));
+    return sqlite3_last_insert_rowid(database);
 }

@@ -22,7 +22,8 @@ public:
     std::unique_ptr<ISqlRows> Query(const QString& sql, const std::vector<QVariant>& values = {}) override;
     QString GetState() override;
     void Cancel() override;
-    int GetLastId() const;
+    /// Of the row that was inserted last.
+    qint64 GetLastId() const;
     /// What a column holds, by its declaration.
     static FeildType TypeOf(const QString& declared);
 

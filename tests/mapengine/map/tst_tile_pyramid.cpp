@@ -19,6 +19,7 @@ class TilePyramidTest : public Test
 private slots:
     void unevenLevels();
     void onTheMap();
+    void missingLevels();
     void namesAreNoPaths();
 };
 
@@ -83,6 +84,29 @@ void TilePyramidTest::onTheMap()
     // The edge between the quarters lies where it belongs, though the last tiles are narrower.
     QTRY_COMPARE(at(495, 690), 0xffff0000);
     QTRY_COMPARE(at(505, 690), 0xff00ff00);
+}
+
+/// An overview and streets: a map in between would need thousands of the finest tiles.
+void TilePyramidTest::missingLevels()
+{
+    QTemporaryDir root;
+    writePyramidLevel(root.path(), 1, quarters({64, 64}), 64, {0, 0, 1000, 1000}, "");
+    writePyramidLevel(root.path(), 6, quarters({2048, 2048}), 32, {0, 0, 1000, 1000}, "");
+    MapOnPaper map({700, 700});
+    map.SetWaterPrintString({});
+    auto* layer = map.GetGeoLayerList()->AddLayer(std::make_unique<CGeoTileLayer>(map, u"pyramid"_s));
+    layer->SetTileProvider(std::make_unique<CFstreamProvider>());
+    QVERIFY(layer->Open(root.path(), {}));
+    QTRY_VERIFY(layer->GetBound().valid);
+    map.SetLevelScale(4, 0.6); // all 4,096 tiles of level 6 would show, a third as large as they are
+    map.ShowLevel(4, {500, 500});
+    map.Paint();
+    QTRY_COMPARE(map.Paint().pixel(100, 100), 0xffff0000);
+    QVERIFY(map.Paint().pixel(345, 100) != 0xffff0000); // stretched
+
+    writePyramidLevel(root.path(), 1, quarters({64, 64}), 60'000, {0, 0, 1000, 1000}, "");
+    HttpClient http{HttpOptions()};
+    QVERIFY(!CFstreamProvider().Open(root.path(), http)); // no tile is so large
 }
 
 void TilePyramidTest::namesAreNoPaths()

@@ -1,3 +1,4 @@
+#include "mapengine/projection/converted_box.h"
 #include "mapengine/projection/coord_convert.h"
 #include "mapengine/projection/epsg_table.h"
 #include "mapengine/projection/proj_transform.h"
@@ -39,6 +40,7 @@ private slots:
     void namedDatumsKeepTheirShift();
     void noConverterTellsWhy();
     void impossiblePointsStay();
+    void boxesHoldTheirPole();
 };
 
 void ProjectionTest::definitionsFindTheirCodes_data()
@@ -104,7 +106,7 @@ void ProjectionTest::everyCodeIsUsable()
         QCOMPARE(ProjTransform::normalDefinition(definition), definition);
     }
     QCOMPARE(count, 2483);
-    QCOMPARE(shifted, 1055);
+    QCOMPARE(shifted, 1789);
 }
 
 void ProjectionTest::boundsHoldTheirData()
@@ -196,6 +198,9 @@ void ProjectionTest::datumShifts_data()
     QTest::newRow("grid to web map") << 31467 << grid << 900913 << mercator;
     QTest::newRow("web map to grid") << 900913 << mercator << 31467 << grid;
     QTest::newRow("lon/lat to grid") << 4326 << PointD(10, 50) << 31467 << grid;
+    // Of several shifts, the one for most of the country.
+    QTest::newRow("Britain") << 27700 << PointD(400000, 300000) << 4326 << PointD(-2.001433, 52.597792);
+    QTest::newRow("Netherlands") << 28992 << PointD(155000, 463000) << 4326 << PointD(5.387204, 52.155172);
     QTest::newRow("between lon/lat") << 4326 << PointD(10, 50) << 4314 << PointD(10.001186, 50.001143);
     QTest::newRow("web maps take any lon/lat") << 4314 << PointD(10, 50) << 900913 << mercator;
 }
@@ -210,7 +215,7 @@ void ProjectionTest::datumShifts()
         CCoordConvert::Create(*CProjection::CreateProjection(from), *CProjection::CreateProjection(to));
     QVERIFY(convert);
     QVERIFY(convert->Convert(start));
-    COMPARE_POINTS(start, end, to == 4314 ? 1e-6 : 0.01);
+    COMPARE_POINTS(start, end, to < 5000 ? 1e-5 : 0.01);
 }
 
 void ProjectionTest::namedDatumsKeepTheirShift()
@@ -252,6 +257,18 @@ void ProjectionTest::impossiblePointsStay()
     QCOMPARE(beyondThePole, PointD(117, 95));
     QVERIFY(convert->Convert(good));
     COMPARE_POINTS(good, PointD(500000, 4316776.583), 0.01);
+}
+
+void ProjectionTest::boxesHoldTheirPole()
+{
+    const auto polar = CProjection::CreateProjection(u"+proj=stere +lat_0=-90 +lat_ts=-71 +datum=WGS84"_s);
+    const auto toLonLat = [&polar](PointD& point) { return polar->PJtoBL(point); };
+    const RectB around = ConvertBox({-1e6, -1e6, 2e6, 1e6}, polar.get(), toLonLat);
+    QCOMPARE(around.minY, -90.0);
+    QVERIFY(around.maxY > -81 && around.maxY < -60);
+    QVERIFY(around.minX < -179.9999 && around.maxX > 179.9999);
+    const RectB beside = ConvertBox({1e5, 1e5, 1e6, 1e6}, polar.get(), toLonLat);
+    QVERIFY(beside.minY > -89 && beside.minX > 0 && beside.maxX < 90);
 }
 
 QTEST_APPLESS_MAIN(ProjectionTest)

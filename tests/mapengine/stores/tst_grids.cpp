@@ -89,6 +89,7 @@ private slots:
     void colorFiles();
     void nothingToShow();
     void damagedFiles();
+    void hugeFiles();
 
 private:
     /// A file of one band of heights.
@@ -497,6 +498,33 @@ void GridsTest::damagedFiles()
         }
     }
     QVERIFY(opened > 10 && incomplete > 5);
+}
+
+/// A few bytes may announce any size. Parts are shown, the whole is refused before it fills the memory.
+void GridsTest::hugeFiles()
+{
+    const QString file = path(u"huge.vrt"_s), whole = path(u"whole strip.tif"_s);
+    QString error;
+    for (const char* type : {"Byte", "UInt16"}) {
+        QVERIFY(writeFile(file, QByteArray("<VRTDataset rasterXSize='900000000' rasterYSize='900000000'>"
+                                           "<VRTRasterBand dataType='") +
+                                    type + "' band='1'/></VRTDataset>"));
+        const auto grid = CRasterDataProvider::Open(file, error);
+        QVERIFY2(grid, qPrintable(error));
+        for (const int step : {1000, 30'000, 1'000'000}) {
+            const GridPart<float> part = grid->ReadHeights({{0, 0}, grid->GetSize()}, step, false);
+            QVERIFY(part.samples.empty() && !part.error.isEmpty());
+        }
+        QCOMPARE(grid->ReadHeights({5000, 5000, 100, 100}, 1, false).samples.size(), 10'000u);
+    }
+    // One that can only be read as a whole.
+    constexpr int side = 30'000;
+    const char* const options[] = {"COMPRESS=DEFLATE", "SPARSE_OK=YES",    "TILED=YES",
+                                   "BLOCKXSIZE=30000", "BLOCKYSIZE=30000", nullptr};
+    GDALClose(GetGDALDriverManager()->GetDriverByName("GTiff")->Create(whole.toUtf8().data(), side, side, 1,
+                                                                       GDT_Byte, options));
+    QVERIFY(!CRasterDataProvider::Open(whole, error));
+    QCOMPARE(error, u"too large"_s);
 }
 
 QTEST_MAIN(GridsTest)

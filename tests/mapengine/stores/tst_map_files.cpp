@@ -1,14 +1,22 @@
 // Files of others: what GDAL reads, and what it reads of ours.
 
+#include <csignal>
+
+#include <sys/resource.h>
+
 #include <ogrsf_frmts.h>
+#define OPENSSL_SUPPRESS_DEPRECATED
+#include <openssl/engine.h>
 
 #include "mapengine/map/core/geo_collection.h"
 #include "mapengine/map/core/geo_point.h"
+#include "mapengine/map/core/geo_polygon.h"
 #include "mapengine/map/core/vect_layer.h"
-#include "mapengine/projection/projection.h"
+#include "mapengine/projection/web_map_projections.h"
 #include "mapengine/stores/engine/store_thread.h"
 #include "mapengine/stores/ogr/ogr_dataset.h"
 #include "mapengine/stores/sqlite/sqlite_connection.h"
+#include "support/base/files.h"
 #include "support/base/text.h"
 #include "tests/mapengine/map/map_on_paper.h"
 #include "tests/mapengine/stores/postgis_server.h"
@@ -28,7 +36,17 @@ private slots:
     void othersChangeTheFiles();
     void stepsAreTakenBack();
     void onlySomeKindsAreMade();
+    void nothingRunsLibraries();
+    void placesInNewFiles_data();
+    void placesInNewFiles();
+    void webMapsByOtherNames();
+    void theFirstFeatureDecides();
+    void nothingIsLostOnAFullDisk();
     void oldTexts();
+    void valuesThatTheFileLacks_data();
+    void valuesThatTheFileLacks();
+    void textsOfGb2312_data();
+    void textsOfGb2312();
     void oldSpatialiteFiles();
     void refusedShapesCostNoOthers();
     void olmuFiles();
@@ -157,6 +175,244 @@ void MapFilesTest::onlySomeKindsAreMade()
         QVERIFY(CGeoDataProvider::CreateDataset(path, {}, {}, {}, FeatureType::Point) != QString());
         QVERIFY(!QFile::exists(path));
     }
+}
+
+/// A map document may name any of what GDAL opens.
+void MapFilesTest::nothingRunsLibraries()
+{
+    QVERIFY(!openDataset(u"ODBC:DRIVER=/nowhere.so"_s, {}));
+    for (const char* driver : {"ODBC", "MSSQLSpatial", "PGeo", "GPSBabel", "OGR_OGDI"})
+        QVERIFY2(!GetGDALDriverManager()->GetDriverByName(driver), driver);
+    QVERIFY(GetGDALDriverManager()->GetDriverByName("GeoJSON"));
+    QVERIFY(!ENGINE_by_id("dynamic")); // loads the library that a "PG:" text names for its key
+}
+
+void MapFilesTest::placesInNewFiles_data()
+{
+    QTest::addColumn<QString>("system");
+    QTest::addColumn<QList<PointD>>("places");
+    QTest::addColumn<PointD>("outside");
+    const QString zone =
+        u"+proj=tmerc +lat_0=0 +lon_0=114 +k=1 +x_0=%1 +y_0=0 +ellps=krass +units=m +no_defs"_s;
+    QTest::newRow("degrees") << u"+proj=longlat +datum=WGS84 +no_defs"_s
+                             << QList<PointD>{{114.123456, 30.654321}, {-180, 90}} << PointD(500, 0);
+    QTest::newRow("web map") << QString(webMercatorDefinition) << QList<PointD>{{12704123.456, 3588123.456}}
+                             << PointD(0, 9e7);
+    QTest::newRow("zone") << zone.arg(500000) << QList<PointD>{{512345.678, 3394567.891}} << PointD(0, 9e7);
+    QTest::newRow("zone with its number")
+        << zone.arg(38500000) << QList<PointD>{{38512345.678, 3394567.891}} << PointD(9e7, 0);
+    QTest::newRow("none") << QString() << QList<PointD>{{114.123456, 30.654321}, {-180, 90}}
+                          << PointD(9e8, 0);
+    QTest::newRow("none, metres later")
+        << QString() << QList<PointD>{{12.5, 0.25}, {38512345.678, 3394567.891}} << PointD(9e8, 0);
+}
+
+/// A new MapInfo file knows its system before it has features, and keeps them in place.
+void MapFilesTest::placesInNewFiles()
+{
+    QFETCH(const QString, system);
+    QFETCH(const QList<PointD>, places);
+    QFETCH(const PointD, outside);
+    const QString path = folder.filePath(u"placed.tab"_s);
+    QCOMPARE(CGeoDataProvider::CreateDataset(path, {}, {makeFeild(u"名称"_s, FeildType::Char, 20)}, system,
+                                             FeatureType::Point),
+             QString());
+    const auto store = openDataset(path, {});
+    const auto wanted = CProjection::CreateProjection(system);
+    QCOMPARE(DefinitionOf(store->GetSpatialRef()), DefinitionOf(wanted.get()));
+    QVERIFY(store->BeginEdit());
+    for (const PointD& place : places) {
+        CGeoPoint point(place);
+        QVERIFY2(store->InsertElement(point, {{u"名称"_s, FeildType::Char, u"望江楼"_s}}),
+                 qPrintable(store->GetError()));
+    }
+    CGeoPoint far(outside);
+    QVERIFY(!store->InsertElement(far));
+    QCOMPARE(answerTo([&](auto done) { store->CommitEdit(done); }), QString());
+    QCOMPARE(DefinitionOf(store->GetSpatialRef()), DefinitionOf(wanted.get()));
+    CGeoDataSets rows = store->FetchAll();
+    for (const PointD& place : places) {
+        const CFeature* stored = rows.GetNext();
+        QVERIFY(stored);
+        const bool degrees = std::abs(place.x) <= 180;
+        const PointD found(stored->GetEnvelope().minX, stored->GetEnvelope().minY);
+        QVERIFY(found.Distance(place) < (degrees && places.size() == 1 ? 1e-6 : 0.06));
+        QCOMPARE(rows.GetFeildString(0), u"望江楼"_s);
+    }
+    QVERIFY(!rows.GetNext());
+}
+
+/// Other programs call the system of most web maps EPSG:3857.
+void MapFilesTest::webMapsByOtherNames()
+{
+    for (const QString& name : {u"web.shp"_s, u"web.tab"_s}) {
+        const QString path = folder.filePath(name);
+        QCOMPARE(CGeoDataProvider::CreateDataset(path, {}, {}, webMercatorDefinition, FeatureType::Point),
+                 QString());
+        QCOMPARE(openDataset(path, {})->GetSpatialRef()->GetEpsgCode(), 900913);
+    }
+    const GDALDatasetUniquePtr file{
+        GDALDataset::Open(folder.filePath(u"web.shp"_s).toUtf8().data(), GDAL_OF_VECTOR)};
+    OGRSpatialReference theirs;
+    QCOMPARE(theirs.importFromEPSG(3857), OGRERR_NONE);
+    QVERIFY(file->GetLayer(0)->GetSpatialRef()->IsSame(&theirs));
+}
+
+/// A shapefile that was made for every kind of geometry holds one.
+void MapFilesTest::theFirstFeatureDecides()
+{
+    const QString path = folder.filePath(u"any.shp"_s);
+    const CGeoPoint point({1, 1});
+    const CGeoPolygon area{CCoordSequence({{1, 1}, {2, 1}, {2, 2}, {1, 1}})};
+    for (const CFeature* first :
+         {static_cast<const CFeature*>(&area), static_cast<const CFeature*>(&point)}) {
+        QCOMPARE(CGeoDataProvider::CreateDataset(path, {}, {makeFeild(u"n"_s, FeildType::Integer)}, {},
+                                                 FeatureType::None),
+                 QString());
+        const auto store = openDataset(path, {});
+        QCOMPARE(store->GetDataType(), FeatureType::None);
+        const auto insert = [&store](const CFeature& feature, qint64 number) {
+            const std::unique_ptr<CFeature> copy(feature.Clone());
+            return store->InsertElement(*copy, {{u"n"_s, FeildType::Integer, number}});
+        };
+        const CFeature& other = first == &point ? static_cast<const CFeature&>(area) : point;
+        QVERIFY(store->BeginEdit());
+        QVERIFY(!insert(other, qint64(1) << 40)); // decides nothing
+        QVERIFY2(insert(*first, 1), qPrintable(store->GetError()));
+        QVERIFY(!insert(other, 2));
+        QVERIFY(insert(*first, 3));
+        QCOMPARE(answerTo([&](auto done) { store->CommitEdit(done); }), QString());
+        QCOMPARE(store->GetAllFeatureId().size(), 2u);
+    }
+}
+
+/// What was taken is there afterwards, or nothing has changed and it is told.
+void MapFilesTest::nothingIsLostOnAFullDisk()
+{
+    std::signal(SIGXFSZ, SIG_IGN);
+    rlimit before{};
+    getrlimit(RLIMIT_FSIZE, &before);
+    for (const QString& name : {u"full.tab"_s, u"full.shp"_s}) {
+        const QString path = folder.filePath(name);
+        QCOMPARE(CGeoDataProvider::CreateDataset(path, {}, {makeFeild(u"c"_s, FeildType::Char, 100)}, {},
+                                                 FeatureType::Point),
+                 QString());
+        OgrDataset file(path);
+        size_t stored = 0;
+        for (const rlim_t size : {before.rlim_cur, rlim_t(100'000)}) {
+            file.Begin();
+            const rlimit full{size, before.rlim_max};
+            setrlimit(RLIMIT_FSIZE, &full);
+            size_t taken = 0;
+            for (int i = 0; i < 1000; ++i) {
+                try {
+                    file.BeginStep();
+                    file.Insert(CGeoPoint({1, 1}), {{u"c"_s, FeildType::Char, u"text"_s}});
+                    ++taken;
+                } catch (const StoreError&) {
+                    break; // the disk is full
+                }
+            }
+            try {
+                file.Commit();
+                stored += taken;
+            } catch (const StoreError&) {
+                QVERIFY(stored > 0);
+            }
+            setrlimit(RLIMIT_FSIZE, &before);
+        }
+        CGeoDataSets rows = openDataset(path, {})->FetchAll();
+        size_t found = 0;
+        while (rows.GetNext())
+            found += rows.GetFeildString(0) == "text"_L1;
+        QCOMPARE(found, stored);
+    }
+}
+
+void MapFilesTest::valuesThatTheFileLacks_data()
+{
+    QTest::addColumn<QString>("name");
+    QTest::addColumn<QByteArray>("encoding");
+    QTest::newRow("MapInfo") << u"lacks.tab"_s << QByteArray();
+    QTest::newRow("shapefile") << u"lacks.shp"_s << QByteArray("GBK");
+}
+
+/// They are refused, and nothing else takes their place.
+void MapFilesTest::valuesThatTheFileLacks()
+{
+    QFETCH(const QString, name);
+    QFETCH(const QByteArray, encoding);
+    const QString path = folder.filePath(name);
+    QCOMPARE(CGeoDataProvider::CreateDataset(
+                 path, {}, {makeFeild(u"name"_s, FeildType::Char, 40), makeFeild(u"n"_s, FeildType::Integer)},
+                 {}, FeatureType::Point),
+             QString());
+    if (!encoding.isEmpty())
+        QVERIFY(writeFile(path.chopped(3) + u"cpg"_s, encoding));
+    const auto store = openDataset(path, {});
+    QVERIFY(store->BeginEdit());
+    CGeoPoint point({1, 1});
+    QVERIFY(store->InsertElement(point, {{u"name"_s, FeildType::Char, u"望江楼 "_s},
+                                         {u"n"_s, FeildType::Integer, qint64(-2147483647)}}));
+    const int id = point.GetGraphID();
+    for (const FieldAttrib& value : std::vector<FieldAttrib>{{u"name"_s, FeildType::Char, u"Ürümqi"_s},
+                                                             {u"name"_s, FeildType::Char, u"서울"_s},
+                                                             {u"n"_s, FeildType::Integer, qint64(1) << 31},
+                                                             {u"n"_s, FeildType::Integer, -3e9}}) {
+        QVERIFY(!store->InsertElement(point, {value}));
+        QVERIFY(!store->UpdateAttribute(id, {value}));
+    }
+    QCOMPARE(answerTo([&](auto done) { store->CommitEdit(done); }), QString());
+    CGeoDataSets rows = store->FetchAll();
+    QVERIFY(rows.GetNext());
+    QCOMPARE(rows.GetFeildString(0).trimmed(), u"望江楼"_s);
+    QCOMPARE(rows.GetFeildInt(1), -2147483647);
+    QVERIFY(!rows.GetNext());
+}
+
+void MapFilesTest::textsOfGb2312_data()
+{
+    QTest::addColumn<QString>("name");
+    QTest::newRow("MapInfo, neutral") << u"gb.tab"_s;
+    QTest::newRow("shapefile") << u"gb.shp"_s;
+}
+
+/// Files that say so, or nothing, have all letters of code page 936; an edit leaves them as they are.
+void MapFilesTest::textsOfGb2312()
+{
+    QFETCH(const QString, name);
+    const QString path = folder.filePath(name);
+    const bool isTable = name.endsWith(u"tab"_s);
+    QCOMPARE(CGeoDataProvider::CreateDataset(
+                 path, {},
+                 {makeFeild(u"name"_s, FeildType::Char, 10), makeFeild(u"kind"_s, FeildType::Char, 10)}, {},
+                 FeatureType::Point),
+             QString());
+    CGeoPoint point({1, 1});
+    {
+        const auto store = openDataset(path, {});
+        QVERIFY(store->BeginEdit());
+        QVERIFY(store->InsertElement(point, {{u"name"_s, FeildType::Char, u"ABCDEF"_s}}));
+        QCOMPARE(answerTo([&](auto done) { store->CommitEdit(done); }), QString());
+    }
+    const QString values = path.chopped(3) + (isTable ? u"dat"_s : u"dbf"_s);
+    const QByteArray old = toGbk(u"李喆路"_s);
+    QVERIFY(writeFile(values, readFile(values).value_or(QByteArray()).replace("ABCDEF", old)));
+    if (isTable)
+        QVERIFY(
+            writeFile(path, readFile(path).value_or(QByteArray()).replace("WindowsSimpChinese", "Neutral")));
+    else
+        QVERIFY(writeFile(path.chopped(3) + u"cpg"_s, "GB2312"));
+
+    const auto store = openDataset(path, {});
+    CGeoDataSets rows = store->FetchAll();
+    QVERIFY(rows.FetchNext());
+    QCOMPARE(rows.GetFeildString(0), u"李喆路"_s);
+    QVERIFY(store->BeginEdit());
+    QVERIFY(store->UpdateAttribute(point.GetGraphID(), {{u"kind"_s, FeildType::Char, u"住宅"_s}}));
+    QCOMPARE(answerTo([&](auto done) { store->CommitEdit(done); }), QString());
+    const QByteArray bytes = readFile(values).value_or(QByteArray());
+    QVERIFY(bytes.contains(old) && bytes.contains(toGbk(u"住宅"_s)));
 }
 
 void MapFilesTest::oldTexts()

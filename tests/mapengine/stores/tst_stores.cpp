@@ -419,26 +419,38 @@ void StoresTest::systemsWithoutCode()
             QVERIFY2(local->InsertElement(point), qPrintable(local->GetError()));
             local->CancelEdit();
         }
+        const auto local = openDataset(path, u"local"_s);
+        CGeoDataSets told = // other programs
+            local->QueryAttribute(u"SELECT srtext FROM spatial_ref_sys WHERE auth_name='velmora'"_s);
+        for (qsizetype i = 0; i < systems.size(); ++i) {
+            QVERIFY(told.FetchNext());
+            QVERIFY2(told.GetFeildString(0).startsWith(u"PROJCS["_s), qPrintable(told.GetFeildString(0)));
+        }
     }
 }
 
 void StoresTest::peersThatDoNotAnswer()
 {
-    QTcpServer silent;
-    QVERIFY(silent.listen(QHostAddress::LocalHost));
-    const quint16 port = silent.serverPort();
-    for (const bool refusing : {false, true}) {
-        if (refusing)
-            silent.close();
+    const auto ask = [](const QString& address) {
         QString error;
-        const auto connection =
-            u"NetData=SQLServer;Server=127.0.0.1;Port=%1;Database=town;Uid=mapper;Pwd=a=secret"_s.arg(port);
         QElapsedTimer time;
         time.start();
-        QVERIFY(!CGeoDataProvider::OpenDataset(connection, u"places"_s, 0, error));
+        QVERIFY(!CGeoDataProvider::OpenDataset(
+            u"NetData=SQLServer;Server=%1;Database=town;Uid=mapper;Pwd=a=secret"_s.arg(address), u"places"_s,
+            0, error));
         QVERIFY(time.elapsed() < 30000);
         QVERIFY(!error.isEmpty() && !error.contains(u"secret"_s));
+    };
+    constexpr quint16 any = 0, usual = 1433;
+    for (const auto& [address, port] :
+         {std::pair(u"127.0.0.1;Port="_s, any), {u"127.0.0.1,"_s, any}, {u"127.0.0.1"_s, usual}}) {
+        QTcpServer silent;
+        if (!silent.listen(QHostAddress::LocalHost, port))
+            continue; // somebody else has the usual one
+        ask(port == usual ? address : address + QString::number(silent.serverPort()));
+        QVERIFY2(silent.waitForNewConnection(5000), qPrintable(address));
     }
+    ask(u"127.0.0.1;Port=1"_s); // refused at once
 }
 
 QTEST_GUILESS_MAIN(StoresTest)

@@ -2,6 +2,9 @@
 
 #include <condition_variable>
 
+#include <QTcpServer>
+#include <QTcpSocket>
+
 #include "demo/demo_platform.h"
 #include "netclient/services/recordings.h"
 #include "support/base/background.h"
@@ -141,6 +144,8 @@ private slots:
     void jumps();
     void goesOnAfterThePlatformWasGone();
     void fetchesPictures();
+    void takesNoOtherPictures_data();
+    void takesNoOtherPictures();
 
 private:
     const Home home;
@@ -327,6 +332,57 @@ void RecordedTest::fetchesPictures()
     const VodPicture newest = next({});
     QVERIFY(newest.time > wanted[0].time);
     QVERIFY(!next(newest).time.isValid());
+}
+
+void RecordedTest::takesNoOtherPictures_data()
+{
+    QTest::addColumn<QList<int>>("sent"); // seconds after eight; 0 and 1 are asked for
+    QTest::addColumn<QList<int>>("taken");
+    QTest::addColumn<VodResult>("result");
+    QTest::newRow("twice, and others") << QList{5, 0, 0, 6, 1, 1} << QList{0, 1} << VodResult::Ok;
+    QTest::newRow("one is gone") << QList{0} << QList{0} << VodResult::Refused;
+}
+
+/// The server never stops sending others.
+void RecordedTest::takesNoOtherPictures()
+{
+    QFETCH(QList<int>, sent);
+    QFETCH(QList<int>, taken);
+    QFETCH(VodResult, result);
+    QTcpServer server;
+    QVERIFY(server.listen(QHostAddress::LocalHost));
+    const VodServer source{[port = server.serverPort()](const WakeEvent&) {
+                               return VodServerAddress{{u"127.0.0.1"_s, port}, u"1"_s, u"d"_s};
+                           },
+                           {}};
+    const QDateTime begin = at("08:00:00");
+    Listener listener;
+    const Session session(listener,
+                          vod_openPictures(source, DeviceId(u"440300010100000000000001001"_s),
+                                           {{begin, 1}, {begin.addSecs(1), 1}}, listener.callbacks()));
+    QVERIFY(server.waitForNewConnection(10'000));
+    const std::unique_ptr<QTcpSocket> socket(server.nextPendingConnection());
+    QVERIFY(socket->waitForReadyRead(10'000));
+    const QByteArray document = "<response><result code=\"0\"/></response>";
+    socket->write("HTTP/1.0 200 OK\r\nContent-Length: " + QByteArray::number(document.size()) + "\r\n\r\n" +
+                  document);
+    for (int second = 100; second < 400; ++second)
+        sent << second;
+    for (const int second : std::as_const(sent)) {
+        VxFrameHeader header;
+        header.type = VxFrameType::Snapshot;
+        header.number = 1;
+        header.time = micros(begin.addSecs(second));
+        header.payloadLength = 4;
+        socket->write(header.bytes() + "JPEG");
+    }
+    socket->waitForBytesWritten(10'000);
+    QVERIFY(listener.waitForEnd());
+    QCOMPARE(*listener.result, result);
+    QList<int> arrived;
+    for (const Listener::Frame& frame : listener.frames)
+        arrived << int((frame.header.time - micros(begin)) / 1'000'000);
+    QCOMPARE(arrived, taken);
 }
 
 QTEST_GUILESS_MAIN(RecordedTest)

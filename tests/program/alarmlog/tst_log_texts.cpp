@@ -1,13 +1,18 @@
+#include "program/alarmlog/log_list.h"
 #include "program/alarmlog/log_pages.h"
 #include "program/alarmlog/log_texts.h"
 #include "program/controls/texts.h"
 #include "program/state/device_list.h"
 #include "program/views/log_time_span.h"
 #include "support/base/files.h"
+#include "support/base/time.h"
 #include "tests/testing/test.h"
 
+#include <QApplication>
 #include <QDateEdit>
+#include <QScrollBar>
 
+using namespace std::chrono_literals;
 using namespace Qt::StringLiterals;
 
 class LogTextsTest : public Test
@@ -24,6 +29,8 @@ private slots:
     void subtypeFilters();
     void pagesOfALongList();
     void spansStayShort();
+    void spansEndNowUntilTheyAreChanged();
+    void aClickLeavesTheColumnsInPlace();
 };
 
 namespace {
@@ -209,6 +216,52 @@ void LogTextsTest::spansStayShort()
     dates[1]->setDate({2026, 2, 20}); // before it begins
     QCOMPARE(shown(), u"2026-02-13 2026-02-20"_s);
     QCOMPARE(span.end().offsetFromUtc(), 8 * 3600);
+
+    // A slip makes no analysis of a year.
+    LogTimeSpan year(LogTimeSpan::Calendar::Platform, 366, 1);
+    const QDate yesterday = year.start().date();
+    year.findChildren<QDateEdit*>()[1]->setDate(yesterday.addDays(-1));
+    QCOMPARE(year.start().date(), yesterday.addDays(-1));
+}
+
+void LogTextsTest::spansEndNowUntilTheyAreChanged()
+{
+    LogTimeSpan span(LogTimeSpan::Calendar::Platform, 7, 7);
+    const auto isNow = [&span] { return std::abs(span.end().secsTo(Clock::now())) < 60; };
+    Clock::advance(48h);
+    span.endNow(); // a query
+    QVERIFY(isNow());
+    Clock::advance(1h);
+    span.show();
+    QVERIFY(isNow());
+
+    span.findChildren<QTimeEdit*>()[0]->setTime({3, 4});
+    const QDateTime chosen = span.end();
+    Clock::advance(1h);
+    span.hide();
+    span.show();
+    span.endNow();
+    QCOMPARE(span.end(), chosen);
+    span.reset();
+    QVERIFY(isNow());
+}
+
+void LogTextsTest::aClickLeavesTheColumnsInPlace()
+{
+    LogList list;
+    list.resize(700, 400);
+    list.SetHeadings(LoadText(1127));
+    list.add({{{u"1"_s, u"vehicle"_s, u"2026-01-01 00:00:00"_s, u"type"_s, u"text"_s}, 0, {}}});
+    list.show();
+    QVERIFY(QTest::qWaitForWindowActive(&list));
+    QVERIFY(list.horizontalScrollBar()->maximum() > 0);
+    const QRect cell = list.visualRect(list.model()->index(0, 4));
+    QTest::mouseClick(list.viewport(), Qt::LeftButton, {}, cell.topLeft() + QPoint(20, 5));
+    QTest::qWait(QApplication::doubleClickInterval() + 200); // views scroll later
+    QCOMPARE(list.horizontalScrollBar()->value(), 0);
+    QVERIFY(list.selectionModel()->isRowSelected(0));
+    QTest::keyClick(&list, Qt::Key_Right);
+    QVERIFY(list.horizontalScrollBar()->value() > 0);
 }
 
 QTEST_MAIN(LogTextsTest)

@@ -12,6 +12,7 @@
 #include "program/alarmlog/pre_project.h"
 #include "program/alarmlog/pre_project_step.h"
 #include "program/controls/texts.h"
+#include "program/controls/unsaved_changes.h"
 #include "program/live/page_preview.h"
 #include "program/views/dragged_node.h"
 #include "support/base/files.h"
@@ -190,20 +191,16 @@ void PlansTest::aFullDiskKeepsNobody()
     page.findChild<QLineEdit*>()->setText(u"夜班"_s);
     buttonOf(page, 893)->click();
 
-    QStringList questions;
-    qsizetype agreedTo = 0;
-    const auto before = showMessage.provide([&](const QString& text, const QString&, MessageKind) {
-        questions += text;
-        return questions.size() <= agreedTo;
-    });
-    for (const qsizetype questionsToAgreeTo : {0, 1, 2}) {
-        questions.clear();
-        agreedTo = questionsToAgreeTo;
-        QCOMPARE(page.mayClose(), agreedTo == 2);
-        QCOMPARE(questions.size(), std::min(agreedTo + 1, qsizetype(2)));
+    const std::pair<Leaving, bool> answers[] = {
+        {Leaving::Stay, false}, {Leaving::Keep, false}, {Leaving::Drop, true}};
+    for (const auto& [answer, closes] : answers) {
+        const auto before = askBeforeLeaving.provide([answer = answer](auto&&...) { return answer; });
+        QCOMPARE(page.mayClose(), closes);
+        askBeforeLeaving.provide(before);
     }
-    QVERIFY(questions.last().startsWith(LoadText(1903).trimmed()));
-    showMessage.provide(before);
+    QVERIFY(std::ranges::any_of(page.findChildren<QLabel*>(), [](const QLabel* label) {
+        return label->text().startsWith(LoadText(1903).trimmed());
+    }));
 }
 
 void PlansTest::aPlanIsSeen()

@@ -7,11 +7,13 @@
 #include <QTreeWidget>
 
 #include "program/alarmlog/center_alarm.h"
+#include "program/alarmlog/local_param.h"
 #include "program/alarmlog/log_list.h"
 #include "program/alarmlog/page_local_param.h"
 #include "program/controls/check_list.h"
 #include "program/controls/combo_box_ext.h"
 #include "program/controls/texts.h"
+#include "program/controls/unsaved_changes.h"
 #include "program/controls/window_messages.h"
 #include "program/pages.h"
 #include "support/base/seam.h"
@@ -25,17 +27,27 @@ namespace {
 /// Answers the message boxes, and keeps what they said.
 struct Answers
 {
-    explicit Answers(bool yes)
+    explicit Answers(Leaving leaving)
     {
-        before = showMessage.provide([this, yes](const QString& text, const QString&, MessageKind) {
+        before = showMessage.provide([this](const QString& text, const QString&, MessageKind) {
             asked.append(text);
-            return yes;
+            return true;
         });
+        beforeLeaving =
+            askBeforeLeaving.provide([this, leaving](const QString& text, const QString&, const QString&) {
+                asked.append(text);
+                return leaving;
+            });
     }
-    ~Answers() { showMessage.provide(before); }
+    ~Answers()
+    {
+        showMessage.provide(before);
+        askBeforeLeaving.provide(beforeLeaving);
+    }
 
     QStringList asked;
-    Seam<bool(const QString&, const QString&, MessageKind)>::Function before;
+    decltype(showMessage)::Function before;
+    decltype(askBeforeLeaving)::Function beforeLeaving;
 };
 
 struct Window : Client
@@ -82,7 +94,9 @@ private slots:
     void keepsProjectsWithTheirAlarms();
     void asksBeforeProjectsAreLost();
     void storesGeneralSettings();
+    void theSingleMapStays();
     void saysThatRowsAreMissing();
+    void cancelledQueriesHoldUpNobody();
     void forgetsTheUser();
 };
 
@@ -136,14 +150,19 @@ void SettingsWindowTest::asksBeforeProjectsAreLost()
                 button->click();
         }
     };
+    change();
     {
-        const Answers no(false); // closes, and drops the change
-        change();
+        const Answers back(Leaving::Stay);
+        QVERIFY(!shell.window->close());
+        QCOMPARE(back.asked, QStringList(LoadText(584)));
+    }
+    {
+        const Answers no(Leaving::Drop);
         QVERIFY(shell.window->close());
-        QCOMPARE(no.asked, QStringList(LoadText(584)));
+        QCOMPARE(no.asked, QStringList(LoadText(584))); // the change was still there
         QVERIFY(!QFile::exists(storePath()));
     }
-    const Answers yes(true);
+    const Answers yes(Leaving::Keep);
     shell.window->present();
     QCOMPARE(alarms->topLevelItemCount(), 41);
     QVERIFY(QDir().mkpath(storePath() + "/taken"_L1)); // nothing can be written there
@@ -217,6 +236,21 @@ void SettingsWindowTest::storesGeneralSettings()
     QCOMPARE(opened, QStringList(path));
 }
 
+void SettingsWindowTest::theSingleMapStays()
+{
+    const Home home;
+    CDunmarrowApp app;
+    app.settings.clientMode = ClientMode::SingleMap;
+    const int used = app.settings.SwitchMap;
+    CDlgLocalParam page(app);
+    page.load();
+    auto map = page.findChildren<QComboBox*>()[1];
+    QCOMPARE(map->count(), 1);
+    QCOMPARE(map->currentText(), LoadText(662 + quint32(used)));
+    Window::button(&page, 632)->click();
+    QCOMPARE(ReadSysConfig().SwitchMap, used);
+}
+
 void SettingsWindowTest::saysThatRowsAreMissing()
 {
     Window shell(2000);
@@ -228,7 +262,7 @@ void SettingsWindowTest::saysThatRowsAreMissing()
     auto alarmList = alarms->findChild<LogList*>();
     auto vehicle = alarms->findChild<CComboBoxExt*>();
     {
-        const Answers told(true);
+        const Answers told(Leaving::Stay);
         vehicle->setEditText(u"nobody"_s);
         Window::button(alarms, 417)->click();
         QCOMPARE(told.asked, QStringList(LoadText(1573)));
@@ -271,6 +305,22 @@ void SettingsWindowTest::saysThatRowsAreMissing()
     QTRY_VERIFY_WITH_TIMEOUT(says(&other, fillText(LoadText(433), {otherList->count()})), longest);
     QVERIFY(alarmList->count() > some && otherList->count() > others);
     QCOMPARE(alarmList->model()->index(alarmList->count() - 1, 0).data().toInt(), alarmList->count());
+}
+
+void SettingsWindowTest::cancelledQueriesHoldUpNobody()
+{
+    Window shell;
+    SettingsPage* alarms = shell.open(478);
+    shell.platform.reply("QueryAlarmEventLog", {.silent = true});
+    for (int i = 0; i < 40; ++i) { // more than wait at the same time
+        Window::button(alarms, 417)->click();
+        Window::button(alarms, 1131)->click();
+    }
+    shell.app.log.AddOperationLog(LogType::Alarm, u"a"_s, u"b"_s);
+    SettingsPage* local = shell.open(474);
+    QTRY_VERIFY(CDBConnection().QueryLogCount({}) > 0);
+    Window::button(local, 417)->click();
+    QTRY_VERIFY(local->findChild<LogList*>()->count() > 0);
 }
 
 void SettingsWindowTest::forgetsTheUser()

@@ -1,5 +1,6 @@
 // The map of the live page, from the login to the vehicles that drive on it.
 
+#include <QLabel>
 #include <QMenu>
 #include <QMimeData>
 #include <QSignalSpy>
@@ -27,6 +28,9 @@ struct LiveMap : Client
         app.login.server = u"127.0.0.1"_s;
         page.resize(1400, 860);
         page.show();
+        QObject::connect(&app.map, &MapChoice::areaChosen, [this](const MAP_SERVER_INFO& told) {
+            area = RectB(told.lng1, told.lat1, told.lng2, told.lat2);
+        });
         QSignalSpy finished(&app.initialQuery, &InitialQuery::finished);
         app.initialQuery.start();
         if (!finished.wait(20'000))
@@ -85,6 +89,7 @@ struct LiveMap : Client
     CPagePreview page{app};
     CDeviceTreeCtrl& tree = page.left().tree();
     CGisMapPage* gis = page.middle().map().page();
+    RectB area; ///< of the platform's map
 };
 } // namespace
 
@@ -155,6 +160,7 @@ void LiveMapTest::goesToVehicles()
     live.move(1, second);
     live.click(live.item(live.id(0)));
     QVERIFY(isInTheMiddle(first));
+    QTRY_VERIFY(live.showsVehicleAt(first)); // though it is not ticked
     live.click(live.item(live.id(1)), true);
     QVERIFY(isInTheMiddle(second));
     live.click(live.item(live.id(0)), true);
@@ -170,10 +176,18 @@ void LiveMapTest::goesToVehicles()
     QVERIFY(isInTheMiddle(second));
     QCOMPARE(live.tree.currentIndex(), live.item(live.id(1)));
 
-    // An alarm moves the map of an operator who does nothing, but not what is selected.
+    // An alarm takes away what the operator has just asked for neither on the map nor, later, in the tree.
+    const auto raiseAlarm = [&live] {
+        QSignalSpy alarm(&live.app.events, &EventDispatcher::locateVehicle);
+        live.platform.raiseAlarm(0, AlarmKind::VehicleAlarm);
+        QVERIFY(alarm.wait());
+    };
     Clock::advance(6s);
-    live.platform.raiseAlarm(0, AlarmKind::VehicleAlarm);
-    QTRY_VERIFY(isInTheMiddle(first));
+    raiseAlarm();
+    QVERIFY(isInTheMiddle(second));
+    Clock::advance(30s);
+    raiseAlarm();
+    QVERIFY(isInTheMiddle(first));
     QCOMPARE(live.tree.currentIndex(), live.item(live.id(1)));
 }
 
@@ -185,6 +199,9 @@ void LiveMapTest::followsVehicles()
     const auto sees = [&](const PointD& place) { return live.map().rect().contains(live.pixelOf(place)); };
     live.move(0, at(0));
     live.move(1, at(0));
+    if (QWidget* focus = QApplication::focusWidget())
+        focus->clearFocus();
+    QTest::keyClick(&live.map(), Qt::Key_Return); // nobody takes it
     live.choose(live.id(0), follow);
     live.move(0, at(1));
     QVERIFY(sees(at(1)));
@@ -214,6 +231,13 @@ void LiveMapTest::tracksEachVehicleOnItsOwnMap()
     QTRY_VERIFY(grid.GetGridWindow(3));
     CMapTrackPreview* window = grid.GetGridWindow(0);
     CGisSorvan& map = window->page()->GetMap();
+    const QLabel* invitation = nullptr;
+    for (const QLabel* label : window->findChildren<QLabel*>()) {
+        if (label->text() == LoadText(1840))
+            invitation = label;
+    }
+    QVERIFY(invitation && invitation->isVisible());
+    QVERIFY(live.area.valid && map.GetViewInBL().ContainRect(live.area));
     const auto pixel = [&map](const PointD& place) { return map.PJtoDev(map.BLtoPJ(place)); };
     const auto shows = [&](const PointD& place) {
         return map.rect().contains(pixel(place).toPoint()) && map.GetCarsAt(pixel(place)).size() == 1;
@@ -234,6 +258,7 @@ void LiveMapTest::tracksEachVehicleOnItsOwnMap()
     live.move(0, at(0));
     QVERIFY(drop(live.id(0).channel(DeviceId::Node)));
     QTRY_VERIFY(shows(at(0)));
+    QVERIFY(!invitation->isVisible());
     live.move(0, at(1));
     QTRY_VERIFY(shows(at(1)));
 
@@ -261,6 +286,8 @@ void LiveMapTest::tracksEachVehicleOnItsOwnMap()
 
     // Free again, it follows nobody.
     window->findChildren<CPngButton*>(Qt::FindDirectChildrenOnly).at(2)->click();
+    QCOMPARE(GisGetCurLevel(window->page()), 7);
+    QVERIFY(invitation->isVisible());
     live.move(1, at(5));
     QVERIFY(!window->isPlaying());
     QVERIFY(map.GetCarsAt(pixel(at(5))).empty());

@@ -50,6 +50,7 @@ GIS_CAR_PIN pin(int number, double heading = 0)
     pin.gps.heading = float(heading);
     pin.gps.speed = 42.5;
     pin.gps.mileage = 18204316;
+    pin.address = u""_s; // none was found
     pin.label = u"粤B·%1"_s.arg(number);
     pin.state = CarState::OnLine;
     return pin;
@@ -104,6 +105,12 @@ void LivePageTest::showsWhereVehiclesAre()
     list.update(lost);
     QCOMPARE(list.rowCount(), 2);
     QCOMPARE(list.index(0, 4).data().toString(), u"113.94153060  22.53328230"_s);
+
+    // As long as an address may still come, nothing is said.
+    GIS_CAR_PIN fresh = pin(2);
+    fresh.address = QString();
+    list.update(fresh);
+    QCOMPARE(list.index(0, 5).data().toString(), QString());
 
     const QPersistentModelIndex second = list.find(pin(1).gps.PUID);
     list.sort(2, Qt::AscendingOrder);
@@ -164,6 +171,30 @@ void LivePageTest::keepsTheLatestAlarms()
     QCOMPARE(last->topLevelItem(0)->text(4), u"event 12"_s);
     QCOMPARE(ofOne->topLevelItemCount(), 10);
     QCOMPARE(ofOne->topLevelItem(9)->text(2), u"event 3"_s);
+
+    // The newest event is the first, or where the list is sorted; the row that was chosen stays so.
+    live.bottom().lists().setCurrentIndex(CBottomChildPreview::Events);
+    const DeviceId other = live.cameras.back().PUID;
+    emit events.vehicleEvent(u"13"_s, other, u"event 13"_s);
+    QCOMPARE(ofOne->topLevelItemCount(), 10);
+    const auto rows = [last] {
+        QStringList texts;
+        for (int row = 0; row < last->topLevelItemCount(); ++row)
+            texts.append(last->topLevelItem(row)->text(0) + u'/' + last->topLevelItem(row)->text(5));
+        return texts.join(u' ');
+    };
+    QCOMPARE(rows(), u"2/13 1/12"_s);
+    emit events.vehicleEvent(u"14"_s, vehicle, u"event 14"_s);
+    QCOMPARE(rows(), u"2/14 1/13"_s);
+    QVERIFY(last->currentItem() == last->topLevelItem(0) && last->topLevelItem(0)->isSelected());
+    last->SortColumn(5, true);
+    emit events.vehicleEvent(u"15"_s, other, u"event 15"_s);
+    QCOMPARE(rows(), u"1/14 2/15"_s);
+    emit events.vehicleEvent(u"16"_s, vehicle, u"event 16"_s);
+    QCOMPARE(rows(), u"1/15 2/16"_s);
+    QVERIFY(last->currentItem() == last->topLevelItem(1) && last->topLevelItem(1)->isSelected());
+    QCOMPARE(last->selectedItems().size(), 1);
+    QCOMPARE(ofOne->topLevelItem(0)->text(2), u"event 16"_s);
 
     // A vehicle's state is right again once the devices were loaded anew.
     const auto picture = [last] {

@@ -109,6 +109,7 @@ private slots:
     void leavesVehiclesThatAreGone();
     void offersCommands_data();
     void offersCommands();
+    void commandsKeepTheirArea();
     void hasSnapshotsTaken();
     void blinksEightTimes();
     void holdsWhatAPageHasAUseFor();
@@ -327,6 +328,52 @@ void LiveTreeTest::offersCommands()
         expected.append(QString(command).replace(number, LoadText(number.toUInt())));
     }
     QCOMPARE(offered, expected);
+}
+
+void LiveTreeTest::commandsKeepTheirArea()
+{
+    Tree tree;
+    const DeviceId vehicle = tree.model.id(tree.vehicle());
+    const DeviceId area = tree.model.id(tree.vehicle().parent());
+    DeviceId elsewhere;
+    for (const VideoRequest& device : tree.app.devices.GetVideoRequests(true)) {
+        if (device.isVehicle() && tree.model.id(tree.model.find(device.GUID).parent()) != area)
+            elsewhere = device.GUID;
+    }
+    QVERIFY(!elsewhere.isEmpty());
+    for (const DeviceId& ticked : {vehicle, elsewhere})
+        tree.model.setData(tree.model.find(ticked), Qt::Checked, Qt::CheckStateRole);
+    std::vector<VideoRequest> chosen;
+    connect(&tree.view, &CDeviceTreeCtrl::showVehicleInfo, this,
+            [&chosen](const auto& vehicles) { chosen = vehicles; });
+    const auto chooseFrom = [](const QMenu* menu) {
+        for (QAction* action : menu->actions()) {
+            if (action->text() == LoadText(1350))
+                action->trigger();
+        }
+    };
+
+    // The tree is loaded anew while the menu is open.
+    const QMenu* menu = tree.openMenu(tree.model.find(area));
+    emit tree.app.deviceTree.loaded();
+    tree.view.CheckAgain();
+    chooseFrom(menu);
+    QCOMPARE(chosen.size(), 1);
+    QCOMPARE(chosen.front().GUID, vehicle);
+
+    // The area has gone.
+    chosen.clear();
+    int messages = 0;
+    const auto before = showMessage.provide([&messages](const QString&, const QString&, MessageKind) {
+        ++messages;
+        return true;
+    });
+    tree.app.devices.RemoveAll();
+    emit tree.app.deviceTree.loaded();
+    chooseFrom(menu);
+    showMessage.provide(before);
+    QVERIFY(chosen.empty());
+    QCOMPARE(messages, 1);
 }
 
 void LiveTreeTest::hasSnapshotsTaken()

@@ -127,6 +127,15 @@ void LiveWindowsTest::windowsChangePlaces()
     QCOMPARE(grid.GetGridWindow(2)->geometry(), place);
     QCOMPARE(grid.selectedIndex(), 5);
 
+    // A dialog that opens takes the release.
+    mouse(QEvent::MouseButtonPress, target.center());
+    mouse(QEvent::MouseMove, place.center());
+    QCOMPARE(window->cursor().shape(), Qt::ClosedHandCursor);
+    QEvent blocked(QEvent::WindowBlocked);
+    QCoreApplication::sendEvent(window, &blocked);
+    QVERIFY(window->cursor().shape() != Qt::ClosedHandCursor);
+    QCOMPARE(grid.GetGridWindow(5), window);
+
     mouse(QEvent::MouseButtonDblClick, target.center());
     QVERIFY(grid.isOneWindow());
     QVERIFY(window->width() > grid.width() - 10 && !grid.GetGridWindow(2)->isVisible());
@@ -234,15 +243,34 @@ void LiveWindowsTest::closesByItself()
     Client client;
     client.app.settings.AutoCloseTime = 2;
     Page page(client.app);
-    page.grid->OpenChannel(client.cameras[0]);
-    bool began = false;
-    connect(page.grid->GetSelectedWindow()->video(), &LiveVideo::began, this, [&began] { began = true; });
-    QTRY_VERIFY_WITH_TIMEOUT(began, firstPicture);
+    int began = 0;
+    for (const int index : {0, 1}) {
+        page.grid->GetGridWindow(index)->StartVideo(client.cameras[size_t(index)]);
+        connect(page.grid->GetGridWindow(index)->video(), &LiveVideo::began, this, [&began] { ++began; });
+    }
+    QTRY_COMPARE_WITH_TIMEOUT(began, 2, firstPicture);
     QString note;
     connect(&client.app, &CDunmarrowApp::note, this, [&note](NoteKind, const QString& text) { note = text; });
     Clock::advance(110s);
     QTest::qWait(1200);
     QVERIFY(page.grid->HasOpenVideo());
+    // Whoever steers a camera wants to see it.
+    VideoRequest steered = client.cameras[0];
+    steered.Reserve1 = 3;
+    steered.UserRight |= int(DeviceRight::Steer);
+    client.app.cameras.press(steered, CameraControl::Up, 50);
+    Clock::advance(20s);
+    QTRY_VERIFY(!page.grid->GetGridWindow(1)->isPlaying());
+    QTest::qWait(1200);
+    client.app.cameras.release();
+    Clock::advance(110s);
+    QTest::qWait(1200);
+    QVERIFY(page.grid->GetGridWindow(0)->isPlaying());
+
+    began = 0;
+    page.grid->GetGridWindow(1)->StartVideo(client.cameras[1]);
+    connect(page.grid->GetGridWindow(1)->video(), &LiveVideo::began, this, [&began] { ++began; });
+    QTRY_COMPARE_WITH_TIMEOUT(began, 1, firstPicture);
     const auto setMinutes = [&client](int minutes) {
         client.app.settings.AutoCloseTime = minutes;
         emit client.app.settingsChanged();
@@ -254,7 +282,7 @@ void LiveWindowsTest::closesByItself()
     setMinutes(1);
     Clock::advance(60s);
     QTRY_VERIFY(!page.grid->HasOpenVideo());
-    QVERIFY(note.endsWith(LoadText(396)));
+    QCOMPARE(note.count(LoadText(396)), 2); // a note for both
 }
 
 /// Until the operator ends them: not the closing time, a look at the map, or other cameras.
@@ -279,6 +307,10 @@ void LiveWindowsTest::recordingsGoOn()
     QTRY_VERIFY(grid.GetGridWindow(2)->isPlaying());
     grid.FillPage({client.cameras[1], client.cameras[2]});
     QTest::qWait(1200);
+    grid.SelectWindow(1);
+    grid.OpenChannel(client.cameras[3]); // as a double click does
+    QCOMPARE(grid.selectedIndex(), 2);
+    QCOMPARE(grid.GetSelectedWindow()->GetVideoRequest().GUID, client.cameras[3].GUID);
     grid.OnShowPage(false);
     QVERIFY(!grid.GetGridWindow(0)->isPlaying() && !grid.GetGridWindow(2)->isPlaying());
     QCOMPARE(recorded->video(), video);

@@ -289,6 +289,15 @@ void SteeringTest::scanningIsTheCameras()
     QVERIFY(click(first, u"AUTO_STOP"_s) && !scan->IsSelected());
     pad.ShowCamera(second);
     QVERIFY(scan->IsSelected());
+
+    // What moves the camera otherwise ends it.
+    QTest::mouseClick(buttonOf(pad, upTip), Qt::LeftButton);
+    QVERIFY(!scan->IsSelected());
+    // What never reaches the camera does not begin.
+    client.platform.stop();
+    QTest::mouseClick(buttonOf(pad, upTip), Qt::LeftButton);
+    QTest::mouseClick(scan, Qt::LeftButton);
+    QTRY_VERIFY(!scan->IsSelected());
 }
 
 void SteeringTest::presetsHaveTheirNumber()

@@ -10,6 +10,7 @@
 #include "support/base/files.h"
 #include "support/base/seam.h"
 #include "support/base/text.h"
+#include "support/base/time.h"
 #include "tests/program/live/client.h"
 #include "tests/testing/visible.h"
 
@@ -107,6 +108,7 @@ private slots:
     void keepsPresets();
     void limitsMessages();
     void writesToAGroup();
+    void guestsWriteToNobody();
     void endsAMessage();
     void ticksJoinTheGroup();
     void findsVehiclesInAnArea();
@@ -115,6 +117,7 @@ private slots:
     void unsealsOnlyTickedLocks();
     void refusesEachVehicleByItsRight();
     void unsealsByCard();
+    void forgetsLocksWithTheConnection();
     void showsWhatIsNotedAboutVehicles();
 };
 
@@ -193,6 +196,18 @@ void VehicleWindowsTest::writesToAGroup()
     QTRY_VERIFY(!Page::shows(window, LoadText(1056)));
     QTRY_VERIFY(Page::shows(window, LoadText(1056)));
     QVERIFY(live.messages.isEmpty()); // no box over what the operator does meanwhile
+}
+
+void VehicleWindowsTest::guestsWriteToNobody()
+{
+    Page live;
+    live.app.login.userRight = 3;
+    emit live.tree().writeToVehicle(live.vehicles().front());
+    auto window = visible<CDlgSMSAndRegionalSearchVehicles>();
+    QVERIFY(Page::shows(window, LoadText(2618)));
+    messageText(window)->setPlainText(u"text"_s);
+    Page::press(window, 1052);
+    QVERIFY(live.platform.received("PUMessage").empty());
 }
 
 void VehicleWindowsTest::endsAMessage()
@@ -277,7 +292,7 @@ void VehicleWindowsTest::sealsAllTankers()
     auto window = visible<CCarControl>();
     QCOMPARE(window->vehicles().GetRowCount(), 12);
     Page::press(window, 115);
-    const QString end = fillText(LoadText(1288), {LoadText(104)});
+    const QString end = fillText(LoadText(2570), {LoadText(104), 9, 12});
     QTRY_VERIFY_WITH_TIMEOUT(Page::shows(window, end), 20'000); // the tenth is waited for
 
     // The eighth is off line, the ninth refuses, the tenth never answers.
@@ -305,6 +320,13 @@ void VehicleWindowsTest::tellsWhatFailedBehindTheOperatorsBack()
     QTRY_COMPARE(notes.size(), 1);
     const QString note = notes[0][1].toString();
     QVERIFY(note.contains(live.vehicle(8).PUName) && !note.contains(live.vehicle(1).PUName));
+    // The next opening tells it once more, the one after that no more.
+    const QString failure = live.vehicle(8).PUName + u": "_s;
+    emit live.tree().sealVehicles({live.vehicle(2)});
+    QVERIFY(Page::shows(visible<CCarControl>(), failure));
+    visible<CCarControl>()->close();
+    emit live.tree().sealVehicles({live.vehicle(2)});
+    QVERIFY(!Page::shows(visible<CCarControl>(), failure));
 }
 
 void VehicleWindowsTest::unsealsOnlyTickedLocks()
@@ -348,6 +370,8 @@ void VehicleWindowsTest::unsealsOnlyTickedLocks()
     QTRY_COMPARE(locks->topLevelItemCount() ? locks->topLevelItem(1)->text(2) : QString(), LoadText(105));
     QCOMPARE(locks->topLevelItem(3)->text(2), LoadText(104));
     QVERIFY(locks->checkedRows().empty());
+    // Both vehicles are ticked, but no lock of the other.
+    QVERIFY(Page::shows(window, fillText(LoadText(2570), {LoadText(105), 1, 2}) + u'\n' + one.PUName));
 }
 
 void VehicleWindowsTest::refusesEachVehicleByItsRight()
@@ -374,12 +398,31 @@ void VehicleWindowsTest::refusesEachVehicleByItsRight()
 void VehicleWindowsTest::unsealsByCard()
 {
     Page live(tankers);
+    QSignalSpy notes(&live.app, &CDunmarrowApp::note);
+    QSignalSpy waiting(live.page.get(), &CPagePreview::unsealingAwaited);
+    const auto holdCard = [&live](int vehicle) {
+        live.platform.raiseAlarm(vehicle, AlarmKind::LockCardUsed);
+    };
+    // A note tells those who write, and those who have just clicked.
     emit live.tree().writeToVehicle(live.vehicle(0));
+    Clock::advance(5s);
     live.platform.raiseAlarm(2, AlarmKind::LockState, true, "400"); // nobody asks for anything
-    live.platform.raiseAlarm(1, AlarmKind::LockCardUsed);
+    holdCard(1);
+    QTRY_COMPARE(notes.size(), 1);
+    QVERIFY(notes[0][1].toString().contains(live.platform.devices()[1].card()));
+    visible<CDlgSMSAndRegionalSearchVehicles>()->close();
+    QTest::mouseClick(&live.page->bottom(), Qt::LeftButton);
+    holdCard(1);
+    QTRY_COMPARE(notes.size(), 2);
+    QVERIFY(!visible<CDlgLockCtrl>());
+    QCOMPARE(waiting.last()[0].toInt(), 1);
+
+    // Nobody is disturbed any more.
+    Clock::advance(5s);
+    holdCard(1);
     QTRY_VERIFY(visible<CDlgLockCtrl>());
+    QCOMPARE(notes.size(), 2);
     auto window = visible<CDlgLockCtrl>();
-    QVERIFY(visible<CDlgSMSAndRegionalSearchVehicles>()); // which the operator may be writing in
     auto list = window->findChild<CCheckListCtrl*>();
     QCOMPARE(list->topLevelItemCount(), 1);
     QCOMPARE(list->topLevelItem(0)->text(2), live.platform.devices()[1].card());
@@ -397,8 +440,41 @@ void VehicleWindowsTest::unsealsByCard()
     const QString failure = fillText(LoadText(1359), {live.platform.devices()[8].card(), 1});
     QTRY_VERIFY(Page::shows(window, failure));
     QCOMPARE(list->topLevelItemCount(), 1);
+
+    // The button of the tool bar looks for it below other windows before it closes it.
+    QWidget other(live.page.get(), Qt::Dialog);
+    other.setGeometry(window->geometry());
+    other.show();
+    live.page->ToggleLockControl();
+    QVERIFY(window->isVisible());
+    QTRY_VERIFY(window->isActiveWindow());
     live.page->ToggleLockControl();
     QVERIFY(!window->isVisible());
+}
+
+void VehicleWindowsTest::forgetsLocksWithTheConnection()
+{
+    Page live(tankers);
+    live.app.settings.PreviewVideoText = true;
+    const VideoRequest vehicle = live.vehicle(1);
+    const auto camera = std::ranges::find(live.cameras, vehicle.PUID.device(),
+                                          [](const VideoRequest& channel) { return channel.PUID.device(); });
+    live.page->middle().grid().OpenChannel(*camera);
+    const auto inPicture = [&] { return live.app.locks.lines(vehicle.PUID).value(0); };
+    auto states = qobject_cast<QTreeWidget*>(live.page->bottom().lists().widget(CBottomChildPreview::Locks));
+
+    SetValueLock(live.app.library, vehicle, {true, true, true, true});
+    live.platform.raiseAlarm(1, AlarmKind::LockCardUsed);
+    Clock::advance(5s);
+    QTRY_VERIFY(visible<CDlgLockCtrl>());
+    auto cards = visible<CDlgLockCtrl>()->findChild<CCheckListCtrl*>();
+    QTRY_VERIFY(inPicture().endsWith(LoadText(104)) && states->topLevelItemCount() == 1);
+    live.platform.stop();
+    QTRY_VERIFY_WITH_TIMEOUT(inPicture().isEmpty(), 20'000);
+    QCOMPARE(states->topLevelItemCount() + cards->topLevelItemCount(), 0);
+    // Vehicles that are watched are asked.
+    live.platform.start();
+    QTRY_VERIFY_WITH_TIMEOUT(inPicture().endsWith(LoadText(104)), 40'000);
 }
 
 void VehicleWindowsTest::showsWhatIsNotedAboutVehicles()

@@ -5,12 +5,14 @@
 #include <QScreen>
 #include <QSignalSpy>
 #include <QTcpServer>
+#include <QWindow>
 
 #include "demo/demo_platform.h"
 #include "mappage/gis_map_page.h"
 #include "program/controls/message_box.h"
 #include "program/controls/png_button.h"
 #include "program/controls/texts.h"
+#include "program/live/popup_video.h"
 #include "program/shell/server_tip.h"
 #include "program/shell/single_instance.h"
 #include "program/shell/window_sequence.h"
@@ -578,8 +580,20 @@ void WindowsTest::coversTheScreenWithAPage()
     const QRect place = view->geometry();
     emit view->shownPage()->toggleFullScreen();
     QVERIFY(view->isWindow() && view->isFullScreen());
+
+    // The video of an alarm opens in front of it; a second start of the program leaves both there.
+    QTRY_VERIFY(!program.app->devices.GetVideoRequests(true).empty());
+    program.app->ShowPopupVideo(program.app->devices.GetVideoRequests(true).front().PUID, 1);
+    const auto video = visible<CDlgPopupVideo>();
+    QVERIFY(video);
+    QCOMPARE(video->windowHandle()->transientParent(), view->windowHandle());
+    program.windows->raise();
+    QTRY_COMPARE(QApplication::activeWindow(), view);
+
     QTest::keyClick(view, Qt::Key_Escape);
     QVERIFY(!view->isWindow());
+    QVERIFY(video->isVisible());
+    QCOMPARE(video->windowHandle()->transientParent(), view->window()->windowHandle());
     QTRY_COMPARE(view->geometry(), place);
 
     emit view->shownPage()->toggleFullScreen();

@@ -174,6 +174,7 @@ void NotificationsTest::vehicles()
     // At once, without waiting for its address; unknown devices and those that are no vehicles are left out.
     QTRY_VERIFY(!shell.shown.isEmpty());
     QCOMPARE(shell.shown.front(), u"car 1 "_s);
+    QVERIFY(shell.pins.front().address.isNull());
     const auto known = [&] { return shell.fleet.GetCachedAddress(device(1).channel("001")); };
     QTRY_COMPARE(known()->address, u"(114 22)"_s);
     QTRY_COMPARE(known()->base.plate, u"京car 1"_s);

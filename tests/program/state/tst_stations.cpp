@@ -62,6 +62,7 @@ class StationsTest : public Test
 private slots:
     void areAskedForOnce();
     void stayUntilAllHaveCome();
+    void missOnlyWhatIsRefused();
     void areReadFromOldCaches();
 };
 
@@ -134,6 +135,32 @@ void StationsTest::stayUntilAllHaveCome()
     QTRY_VERIFY_WITH_TIMEOUT(changed.count() == 1, 20'000);
     QCOMPARE(client.asked() - asked, questions);
     QVERIFY(describe(client.app.stations.items()) != before);
+}
+
+void StationsTest::missOnlyWhatIsRefused()
+{
+    Stations client;
+    const size_t questions = client.load();
+    QTRY_VERIFY(!kept().isEmpty());
+    const QByteArray cache = kept();
+    const size_t all = client.app.stations.items().size();
+
+    client.platform.changeStations();
+    const size_t before = client.asked();
+    client.platform.reply("GETGasStationInfo", {.delay = 200ms}, int(questions) - 1);
+    QSignalSpy ended(&client.app.stationTree, &StationTree::ended);
+    client.app.LoadStations();
+    QTRY_COMPARE_WITH_TIMEOUT(client.asked(), before + questions - 1, 20'000);
+    client.platform.reply("GETGasStationInfo", {.code = 1}, 1); // the last branch
+    QVERIFY(ended.wait(20'000));
+    QCOMPARE(ended[0][0].value<KestriloResult>(), KestriloResult::Ok);
+    const size_t rest = client.app.stations.items().size();
+    QVERIFY(rest > 0 && rest < all);
+    waitForBackground(10s);
+    QCOMPARE(kept(), cache);
+
+    QCOMPARE(client.load(), questions); // it may tell them now
+    QVERIFY(client.app.stations.items().size() >= all);
 }
 
 void StationsTest::areReadFromOldCaches()

@@ -50,6 +50,7 @@ void BaseTest::chineseTextKeepsWholeCharacters()
     QCOMPARE(fromGbk(toGbk(text)), text);
     QCOMPARE(fromGbk(toGbk(text, 3)), u"车"_s);
     QCOMPARE(toGbk(u"a\U0001F600b"_s), QByteArray("a??b"));
+    QCOMPARE(toGbk(u"12\u00A0km"_s), QByteArray("12 km"));
     QCOMPARE(fromGbk("ok\xFF\xFF"), u"ok\uFFFD\uFFFD"_s);
 }
 

@@ -1,0 +1,7 @@
+#pragma once
+
+#include "mapengine/map/core/feild_list.h"
+
+/// The columns as new datasets in databases name them: "gid" and others, which a database has itself, become
+/// "gid_1".
+MAP_EXPORT CGeoFeildList WithFreeNames(CGeoFeildList fields);

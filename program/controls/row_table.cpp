@@ -1,0 +1,32 @@
+#include "program/controls/row_table.h"
+
+#include <QHeaderView>
+#include <QScrollBar>
+
+RowTable::RowTable()
+{
+    constexpr int rowHeight = 24;
+    setAlternatingRowColors(true);
+    setSelectionBehavior(SelectRows);
+    setWordWrap(false);
+    verticalHeader()->hide();
+    verticalHeader()->setSectionResizeMode(QHeaderView::Fixed);
+    verticalHeader()->setDefaultSectionSize(rowHeight);
+    horizontalHeader()->setStretchLastSection(true);
+}
+
+void RowTable::scrollTo(const QModelIndex& index, ScrollHint hint)
+{
+    const int place = horizontalScrollBar()->value();
+    QTableView::scrollTo(index, hint);
+    horizontalScrollBar()->setValue(place);
+}
+
+QModelIndex RowTable::moveCursor(CursorAction action, Qt::KeyboardModifiers modifiers)
+{
+    if (action != MoveLeft && action != MoveRight)
+        return QTableView::moveCursor(action, modifiers);
+    horizontalScrollBar()->triggerAction(action == MoveLeft ? QScrollBar::SliderSingleStepSub
+                                                            : QScrollBar::SliderSingleStepAdd);
+    return currentIndex();
+}
