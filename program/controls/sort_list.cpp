@@ -19,8 +19,19 @@ public:
     {
         return key < static_cast<const Row&>(other).key;
     }
+    QVariant data(int column, int role) const override
+    {
+        const QTreeWidget* list = treeWidget();
+        if (column > 0 || role != Qt::DisplayRole || !isPlaced || !list)
+            return QTreeWidgetItem::data(column, role);
+        // The newest one has the highest number until the list is sorted.
+        const int place = list->indexFromItem(this).row();
+        const bool isSorted = list->header()->isSortIndicatorShown();
+        return QString::number(isSorted ? place + 1 : list->topLevelItemCount() - place);
+    }
 
     SortKey key;
+    bool isPlaced = false; ///< by PlaceRow: its number is that of its place, which others change
 };
 
 } // namespace
@@ -110,12 +121,8 @@ void CSortListCtrl::PlaceRow(QTreeWidgetItem* row)
     const int before = indexOfTopLevelItem(row), place = placeOf(row);
     if (place != before)
         move(before, place);
-    // One notice instead of thousands. The newest row has the highest number until the list is sorted.
-    const QSignalBlocker quiet(model());
-    const int count = topLevelItemCount();
-    for (int i = 0; i < count; ++i)
-        topLevelItem(i)->setText(0, QString::number(sortedColumn < 0 ? count - i : i + 1));
-    viewport()->update();
+    static_cast<Row*>(row)->isPlaced = true;
+    viewport()->update(); // others have new numbers
 }
 
 /// Where a row belongs among the others.
