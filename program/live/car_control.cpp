@@ -57,8 +57,8 @@ CCarControl::CCarControl(CDunmarrowApp& app, LockCommands& commands, const Vehic
 
     auto buttons = new QHBoxLayout;
     buttons->addWidget(status, 1);
-    buttons->addWidget(sealButton);
     buttons->addWidget(unsealButton);
+    buttons->addWidget(sealButton);
     auto layout = new QVBoxLayout(this);
     if (place == Place::Page)
         layout->setContentsMargins({});
