@@ -27,6 +27,8 @@ public:
     void SetTargetVehicles(std::vector<VideoRequest> vehicles);
     const std::vector<VideoRequest>& targets() const { return vehicles; }
 
+    /// Puts the keyboard into the text, also before the window is shown.
+    void beginWriting();
     /// Whether the keyboard is in the text, where Enter begins a new line.
     bool isWriting() const;
     void ReloadTexts();

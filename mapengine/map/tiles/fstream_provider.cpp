@@ -1,6 +1,8 @@
 #include "mapengine/map/tiles/fstream_provider.h"
 
+#include <QBuffer>
 #include <QFile>
+#include <QImageReader>
 
 #include "support/base/bytes.h"
 #include "support/base/text.h"
@@ -146,8 +148,14 @@ QImage CFstreamProvider::Load(const TileId& tile, HttpClient&, QString& error) c
     const auto size = place.read<qint32>();
     if (!place.ok() || size <= 0 || size > largest)
         return {};
-    const QByteArray picture = data.read(size);
-    const QImage image = picture.size() == size ? QImage::fromData(picture, level.isJpeg ? "JPG" : "PNG") : QImage();
+    QByteArray picture = data.read(size);
+    if (picture.size() != size)
+        return {};
+    QBuffer buffer(&picture);
+    QImageReader decoder(&buffer, level.isJpeg ? "JPG" : "PNG");
+    if (const QSize pixels = decoder.size(); std::max(pixels.width(), pixels.height()) > largestTile)
+        return {}; // a few bytes may announce any size
+    const QImage image = decoder.read();
     if (!image.isNull())
         error.clear();
     return image;

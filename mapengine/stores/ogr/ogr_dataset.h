@@ -1,5 +1,7 @@
 #pragma once
 
+#include <atomic>
+
 #include <QTemporaryDir>
 
 #include "mapengine/stores/engine/dataset.h"
@@ -15,7 +17,8 @@ class OGRLayer;
 class OgrDataset : public IDataset
 {
 public:
-    explicit OgrDataset(const QString& path);
+    /// Another thread may say that it isn't wanted any more.
+    explicit OgrDataset(const QString& path, std::shared_ptr<const std::atomic<bool>> isUnwanted = {});
     ~OgrDataset() override;
     /// Makes a shapefile, or a MapInfo file for ".tab".
     static void Create(const QString& path, const CGeoFeildList& fields, const QString& system,
@@ -69,6 +72,7 @@ private:
     };
 
     void open(const QString& from, bool toChange);
+    void endWhenUnwanted();
     /// Whether new texts are of code page 936; neutral: where none says otherwise, they are.
     bool hasOldTexts(bool neutral) const;
     /// Another text when somebody has replaced or changed the files.
@@ -84,6 +88,7 @@ private:
     void makeFitFor(const CFeature& feature);
     void makeAnew(int geometryType, const RectB& newRoom);
 
+    std::shared_ptr<const std::atomic<bool>> unwanted; ///< may be null
     QString path;
     QString state; ///< of the files, when they were opened
     File file;

@@ -2,9 +2,11 @@
 
 #include <QPainter>
 #include <QTemporaryDir>
+#include <QtEndian>
 
 #include "mapengine/map/tiles/fstream_provider.h"
 #include "mapengine/map/tiles/tile_layer.h"
+#include "support/base/files.h"
 #include "support/http/http.h"
 #include "tests/mapengine/map/map_on_paper.h"
 #include "tests/mapengine/map/tile_pyramid.h"
@@ -107,6 +109,18 @@ void TilePyramidTest::missingLevels()
     writePyramidLevel(root.path(), 1, quarters({64, 64}), 60'000, {0, 0, 1000, 1000}, "");
     HttpClient http{HttpOptions()};
     QVERIFY(!CFstreamProvider().Open(root.path(), http)); // no tile is so large
+
+    // Nor is its picture, whatever the index says.
+    const QString index = root.filePath(u"1/index.dat"_s);
+    writePyramidLevel(root.path(), 1, QImage(4000, 4000, QImage::Format_Mono), 4000, {0, 0, 1000, 1000}, "");
+    QByteArray bytes = readFile(index).value_or(QByteArray());
+    for (const int side : {144, 210, 214}) // of the tile, and of the level
+        qToLittleEndian(quint16(1000), bytes.data() + side);
+    QVERIFY(writeFile(index, bytes));
+    CFstreamProvider provider;
+    QString error;
+    QVERIFY(provider.Open(root.path(), http));
+    QVERIFY(provider.Load({1, 0, 0}, http, error).isNull() && !error.isEmpty());
 }
 
 void TilePyramidTest::namesAreNoPaths()

@@ -73,6 +73,10 @@ void PlansTest::plansAreKept()
     QCOMPARE(later.all()[0].ProjectName, two[0].ProjectName);
     QVERIFY(later.all()[0].steps[0] == two[0].steps[0]);
     QCOMPARE(later.all()[0].steps[1].windows.size(), 16);
+    // A layout that there isn't is that of four windows.
+    QVERIFY(writeFile(file(), QByteArray(*kept).replace("<nWndSplit>4<", "<nWndSplit>12<")));
+    later.read();
+    QCOMPARE(later.all()[0].steps[0].nWndSplit, 4);
 
     // A full disk changes nothing, in the file or in what runs.
     QFile::remove(file());
@@ -117,6 +121,14 @@ void PlansTest::aPlanRunsStepByStep()
     QCOMPARE(plans.running(), 2);
     QVERIFY(plans.save({{u"A"_s, steps}}));
     QCOMPARE(plans.running(), 0);
+
+    // A paused plan stays paused, and what it shows stays in view.
+    plans.pause();
+    seen.clear();
+    QVERIFY(plans.save({{u"new"_s, steps}, {u"A"_s, steps}}));
+    QCOMPARE(seen, QStringList());
+    plans.start(1);
+    QCOMPARE(seen, QStringList(u"2"_s));
 }
 
 void PlansTest::plansArePutTogether()
@@ -213,7 +225,7 @@ void PlansTest::aPlanIsSeen()
         return PlanStep{u"s"_s, 1, 1, {{client.cameras[camera].GUID.text(), {}, {}}}};
     };
     QVERIFY(client.app.plans.save({{u"A"_s, {show(0), show(1)}}}));
-    const CMngPicture& pictures = page.middle().pictureGrid();
+    CMngPicture& pictures = page.middle().pictureGrid();
     const auto seen = [&pictures] { return pictures.GetGridWindow(0)->GetVideoRequest().GUID; };
 
     CProjectTree& tree = page.left().plans();
@@ -222,6 +234,10 @@ void PlansTest::aPlanIsSeen()
     QCOMPARE(seen(), client.cameras[0].GUID);
     QTRY_COMPARE_WITH_TIMEOUT(seen(), client.cameras[1].GUID, 20'000);
     QTRY_COMPARE_WITH_TIMEOUT(seen(), client.cameras[0].GUID, 20'000);
+    // Whoever looked at other pages sees it again.
+    pictures.NextPage();
+    QVERIFY(!pictures.GetGridWindow(0)->isVisible());
+    QTRY_VERIFY_WITH_TIMEOUT(pictures.GetGridWindow(0)->isVisible(), 20'000);
     page.ClosePage();
     QVERIFY(seen().isEmpty() && !client.app.plans.running());
 }
