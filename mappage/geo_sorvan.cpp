@@ -76,7 +76,7 @@ void CGeoSorvan::ShowButton(MapCommand command, bool show)
         button->setObjectName(image.chopped(4)); // without ".png"
         button->setCheckable(infoOf(command).tool != 0);
         connect(button, &QAbstractButton::clicked, this, [this, command] { Run(command); });
-        // The layer manager is still to come.
+        // The button of the layers has no action of its own.
         button->setEnabled(command == MapCommand::SearchVehicles ? bool(events.areaSearched)
                                                                  : command != MapCommand::Layers);
         button->show();

@@ -47,7 +47,8 @@ struct UpgradeDeviceStatus
     /// When a restart takes too long, by Clock::steady().
     std::chrono::milliseconds restartEnds{0};
 
-    bool mayUpgrade() const { return device.may(DeviceRight::ChangeSetUp); }
+    /// Who may not see its settings never learns which firmware it is for.
+    bool mayUpgrade() const { return device.may(DeviceRight::SetUp) && device.may(DeviceRight::ChangeSetUp); }
     bool isUnderWay() const { return step == UpgradeStep::Upgrading || step == UpgradeStep::Restarting; }
     /// Not while the order is just being sent.
     bool mayCancel() const

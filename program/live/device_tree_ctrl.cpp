@@ -18,7 +18,7 @@ using namespace Qt::StringLiterals;
 namespace {
 constexpr quint32 noRightToSwitch = 2619;
 
-/// Commands without anything to run are those still to come.
+/// A command without anything to run is disabled.
 QAction* add(QMenu& menu, quint32 text, const std::function<void()>& run = {})
 {
     QAction* command = menu.addAction(LoadText(text));

@@ -166,7 +166,7 @@ void CMainFrame::onToolBar(CToolBarDlg::Command command)
         CAboutDlg(app.edition(), this).exec();
         break;
     case CToolBarDlg::Logout:
-        if (showMessage(LoadText(54), LoadText(25), MessageKind::Question))
+        if (showMessage(LoadText(54), LoadText(51), MessageKind::Question))
             app.SwitchUser();
         break;
     case CToolBarDlg::Settings:

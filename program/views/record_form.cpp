@@ -20,7 +20,7 @@ enum Location : int
 RecordForm::RecordForm(CDunmarrowApp& app, LogTimeSpan* span, bool offersAll)
     : app(app),
       time(span),
-      fields(new QHBoxLayout),
+      firstRow(new QHBoxLayout),
       vehicleLabel(new QLabel),
       vehicle(new VehicleBox(app, offersAll)),
       locationLabel(new QLabel),
@@ -32,13 +32,15 @@ RecordForm::RecordForm(CDunmarrowApp& app, LogTimeSpan* span, bool offersAll)
 {
     Theme::setLook(trouble, Theme::Look::Error);
     serverList->setMinimumWidth(140);
+    firstRow->addWidget(time, 1);
+    auto fields = new QHBoxLayout;
     for (QWidget* widget : std::initializer_list<QWidget*>{vehicleLabel, vehicle, locationLabel, location,
                                                            serverLabel, serverList, trouble})
         fields->addWidget(widget);
     fields->addStretch();
     auto column = new QVBoxLayout(this);
     column->setContentsMargins(0, 0, 0, 0);
-    column->addWidget(time);
+    column->addLayout(firstRow);
     column->addLayout(fields);
 
     location->addItems({{}, {}});

@@ -28,10 +28,10 @@ public:
     bool fromStorage() const;
     /// The storage server chosen for a single vehicle.
     RecordPlace place() const;
-    /// The row of vehicle and place, for more fields at its end.
-    QHBoxLayout* row() const { return fields; }
+    /// The row of the span, for buttons at its end.
+    QHBoxLayout* row() const { return firstRow; }
 
-    /// The fields that add to the row stay as they are.
+    /// The buttons in the row stay as they are.
     void setFieldsEnabled(bool enabled);
 
     void ReloadTexts();
@@ -41,7 +41,7 @@ private:
 
     CDunmarrowApp& app;
     LogTimeSpan* time;
-    QHBoxLayout* fields;
+    QHBoxLayout* firstRow;
     QLabel* vehicleLabel;
     VehicleBox* vehicle;
     QLabel* locationLabel;

@@ -194,8 +194,7 @@ void writeNames(const QTemporaryDir& folder, const CGeoFeildList& fields)
     for (const QFileInfo& file : QDir(folder.path()).entryInfoList({u"*.tab"_s})) {
         QByteArray text = readFile(file.filePath()).value_or(QByteArray());
         for (size_t i = 0; i < fields.size(); ++i)
-            text.replace(' ' + substitutes[i].name.toUtf8() + ' ',
-                         ' ' + toGbk(fields[i].name) + ' ');
+            text.replace(' ' + substitutes[i].name.toUtf8() + ' ', ' ' + toGbk(fields[i].name) + ' ');
         if (!writeFile(file.filePath(), text))
             throw StoreError{file.filePath() + u" cannot be written"_s};
     }
@@ -343,8 +342,7 @@ void OgrDataset::endWhenUnwanted()
     constexpr int often = 10'000; // steps of the query
     const auto isUnwanted = [](void* flag) { return int(*static_cast<const std::atomic<bool>*>(flag)); };
     if (auto* database = static_cast<sqlite3*>(file->GetInternalHandle("SQLITE_HANDLE")))
-        sqlite3_progress_handler(database, often, isUnwanted,
-                                 const_cast<std::atomic<bool>*>(unwanted.get()));
+        sqlite3_progress_handler(database, often, isUnwanted, const_cast<std::atomic<bool>*>(unwanted.get()));
 }
 
 void OgrDataset::open(const QString& from, bool toChange)
@@ -740,7 +738,7 @@ void OgrDataset::compareWithFile(const OGRFeature& row) const
     }
 }
 
-void OgrDataset::makeFitFor(const CFeature& feature)
+void OgrDataset::makeFitFor(const CFeature& feature, const std::vector<FieldAttrib>& values)
 {
     if (takesAnyKind && inserted == 0)
         makeAnew(int(feature.GetType()), {});
@@ -754,14 +752,27 @@ void OgrDataset::makeFitFor(const CFeature& feature)
         makeAnew(wkbUnknown, RectB(-metres, metres, metres, -metres));
     if (!fits())
         throw StoreError{u"it lies outside of what the file can hold"_s};
+    if (!wasEmpty || !isMapInfo(path) || !room.valid)
+        return; // shapefiles widen their fields themselves
+    for (const FieldAttrib& value : values) {
+        const int column = GetFeildIndex(fields, value.name);
+        if (column < 0 || fields[size_t(column)].type != FeildType::Char)
+            continue;
+        const CFeildDef& field = fields[size_t(column)];
+        const qsizetype size = toGbk(FitValue(value.value, field).toString()).size();
+        if (size > field.declaredLength && size <= longestText)
+            makeAnew(wkbUnknown, room, column);
+    }
 }
 
-void OgrDataset::makeAnew(int geometryType, const RectB& newRoom)
+void OgrDataset::makeAnew(int geometryType, const RectB& newRoom, int widened)
 {
     OGRLayer& old = layerToChange();
     std::deque<OGRFieldDefn> columns;
     for (int i = 0; i < old.GetLayerDefn()->GetFieldCount(); ++i)
         columns.emplace_back(old.GetLayerDefn()->GetFieldDefn(i));
+    if (widened >= 0)
+        columns[size_t(widened)].SetWidth(longestText);
     auto folder =
         makeFiles(path, fields, columns, old.GetSpatialRef(), OGRwkbGeometryType(geometryType), newRoom);
     const File before = std::move(file);
@@ -788,7 +799,7 @@ void OgrDataset::makeAnew(int geometryType, const RectB& newRoom)
 int OgrDataset::Insert(const CFeature& feature, const std::vector<FieldAttrib>& values)
 {
     ++writes;
-    makeFitFor(feature);
+    makeFitFor(feature, values);
     OGRLayer& layer = layerToChange();
     const Row row(OGRFeature::CreateFeature(layer.GetLayerDefn()));
     const QByteArray wkb = ToWkb(feature);

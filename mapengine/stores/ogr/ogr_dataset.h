@@ -83,10 +83,10 @@ private:
     void setValues(OGRFeature& row, const std::vector<FieldAttrib>& values) const;
     /// Throws when the file holds something else than the row that was written.
     void compareWithFile(const OGRFeature& row) const;
-    /// An empty file takes the kind of its first feature, and the bounds of its features where it has no
-    /// system.
-    void makeFitFor(const CFeature& feature);
-    void makeAnew(int geometryType, const RectB& newRoom);
+    /// A file that was empty takes the kind of its first feature, the bounds of its features where it has no
+    /// system, and texts that are longer in bytes than in letters.
+    void makeFitFor(const CFeature& feature, const std::vector<FieldAttrib>& values);
+    void makeAnew(int geometryType, const RectB& newRoom, int widened = -1);
 
     std::shared_ptr<const std::atomic<bool>> unwanted; ///< may be null
     QString path;

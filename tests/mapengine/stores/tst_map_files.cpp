@@ -381,7 +381,7 @@ void MapFilesTest::valuesThatTheFileLacks()
 void MapFilesTest::longChineseTexts()
 {
     const QString name = u"二零二六年第一季度各区交通事故统计"_s, text(120, u'江');
-    const CGeoFeildList fields = {makeFeild(name + u"数量"_s, FeildType::Char, 254),
+    const CGeoFeildList fields = {makeFeild(name + u"数量"_s, FeildType::Char, 5),
                                   makeFeild(name + u"金额"_s, FeildType::Char, 254),
                                   makeFeild(u"number_of_accidents_in_each_quarter"_s, FeildType::Integer)};
     CGeoPoint point({1, 1});
@@ -392,7 +392,7 @@ void MapFilesTest::longChineseTexts()
         stores.push_back(openDataset(path, {}));
     }
     QVERIFY(stores[0]->BeginEdit());
-    QVERIFY(stores[0]->InsertElement(point, {{fields[0].name, FeildType::Char, u"12"_s},
+    QVERIFY(stores[0]->InsertElement(point, {{fields[0].name, FeildType::Char, u"二十三万五"_s},
                                              {fields[1].name, FeildType::Char, text},
                                              {fields[2].name, FeildType::Integer, 3}}));
     QCOMPARE(answerTo([&](auto done) { stores[0]->CommitEdit(done); }), QString());
@@ -400,7 +400,7 @@ void MapFilesTest::longChineseTexts()
     QVERIFY2(result.copied == 1, qPrintable(result.reason + result.error));
     CGeoDataSets rows = stores[1]->FetchAll();
     QVERIFY(rows.GetNext());
-    QCOMPARE(rows.GetFeildString(0), u"12"_s);
+    QCOMPARE(rows.GetFeildString(0), u"二十三万五"_s);
     QCOMPARE(rows.GetFeildString(1), text);
     QCOMPARE(rows.GetFeildInt(2), 3);
 }

@@ -93,8 +93,8 @@ void TrackControlsTest::pagesOfVehiclesShowTheSameSpan()
     QCOMPARE(asked.size(), 1u);
     QCOMPARE(asked[0].from, at(0));
     QCOMPARE(line.GetStateCounts(), (std::array{18, 1, 2, 0}));
-    const int green = count(line, 0x00FF00), red = count(line, 0xFF0000);
-    QVERIFY(green > 6 * 55 && green < 6 * 80 && red > 6 * 55); // with the names
+    const int green = count(line, Theme::onLine), red = count(line, Theme::alarmIcon);
+    QVERIFY(green > 6 * 55 && green < 6 * 80 && red > 6 * 55); // with the dots
 
     // Zoomed in on half past ten; the other page shows the same hour.
     asked.clear();

@@ -233,6 +233,17 @@ void FirmwarePageTest::onlyThoseWhoMayUpgrade()
     upgrades.upgradeAll();
     QTRY_VERIFY(!upgrades.at(0).SoftVer.startsWith(u'-'));
     QVERIFY(client.platform.received("PUUpgrade").empty());
+
+    // Nor does one wait for the version of a device whose settings are hidden.
+    DEVICE_NODE hidden;
+    hidden.kind = DeviceNodeKind::Device;
+    hidden.device.PUID = DeviceId(u"4499000101000000000000009999"_s);
+    hidden.device.GUID = hidden.device.PUID.channel(DeviceId::Node);
+    hidden.device.UserRight = int(DeviceRight::ChangeSetUp);
+    hidden.device.State = true;
+    client.app.devices.AddNode(hidden);
+    upgrades.add({hidden.device.PUID});
+    QCOMPARE(upgrades.statusText(1), LoadText(2617));
 }
 
 void FirmwarePageTest::keepsThePasswordSecret()

@@ -161,6 +161,7 @@ private slots:
     void savesTheVehiclesFromEveryPage();
     void slidesANoteIntoTheScreen();
     void tellsThatStationsChanged();
+    void countsWhoWaitsToBeUnsealed();
 };
 
 void WindowsTest::tellsWhyALoginFailed_data()
@@ -662,6 +663,26 @@ void WindowsTest::tellsThatStationsChanged()
     QTRY_VERIFY(visible<CDlgServerTip>());
     QTRY_COMPARE_WITH_TIMEOUT(countClosed(), 0, 20'000);
     QVERIFY(!visible<CDlgServerTip>());
+}
+
+void WindowsTest::countsWhoWaitsToBeUnsealed()
+{
+    Program program({.tankers = true});
+    program.app->settings.clientMode = ClientMode::Locks;
+    program.signIn();
+    const auto count = visible<CMainFrame>()
+                           ->findChild<CToolBarDlg*>()
+                           ->button(CToolBarDlg::LockControl)
+                           ->findChild<QLabel*>();
+    QVERIFY(!count->isVisible());
+    QTRY_VERIFY(program.app->intake.isReady());
+    program.platform.raiseAlarm(1, AlarmKind::LockCardUsed);
+    program.platform.raiseAlarm(2, AlarmKind::LockCardUsed);
+    QTRY_COMPARE(count->text(), u"2"_s);
+    QVERIFY(count->isVisible());
+    program.app->SwitchUser();
+    QTRY_VERIFY(visible<CLoginDlg>());
+    QVERIFY(count->isHidden());
 }
 
 QTEST_MAIN(WindowsTest)
