@@ -188,6 +188,14 @@ void TrackControlsTest::theOperatorZoomsAwayFromWhatPlays()
     play(22); // what was clicked is followed again
     QVERIFY(timeAt(719) > PlatformDay::at(day, QTime(22, 0)));
 
+    // A drag ends, though another window took its release.
+    const QDateTime first = timeAt(0);
+    QTest::mousePress(&line, Qt::LeftButton, {}, {90 + 300, 40});
+    const QPoint later(90 + 500, 40);
+    QMouseEvent move(QEvent::MouseMove, later, line.mapToGlobal(later), Qt::NoButton, Qt::NoButton, {});
+    QCoreApplication::sendEvent(&line, &move);
+    QCOMPARE(timeAt(0), first);
+
     // A single row is no higher than one of several.
     line.SetSegments(0, {{PlatformDay::at(day), PlatformDay::at(day.addDays(1)), 1}});
     QVERIFY(count(line, Theme::onLine) <= 720 * 24);

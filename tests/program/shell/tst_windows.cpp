@@ -9,9 +9,11 @@
 
 #include "demo/demo_platform.h"
 #include "mappage/gis_map_page.h"
+#include "program/controls/file_dialog.h"
 #include "program/controls/message_box.h"
 #include "program/controls/png_button.h"
 #include "program/controls/texts.h"
+#include "program/live/bottom_child_preview.h"
 #include "program/live/popup_video.h"
 #include "program/shell/server_tip.h"
 #include "program/shell/single_instance.h"
@@ -156,6 +158,7 @@ private slots:
     void losesThePlatformWhileItAsks();
     void leavesWhileItStarts();
     void coversTheScreenWithAPage();
+    void savesTheVehiclesFromEveryPage();
     void slidesANoteIntoTheScreen();
     void tellsThatStationsChanged();
     void countsWhoWaitsToBeUnsealed();
@@ -601,6 +604,32 @@ void WindowsTest::coversTheScreenWithAPage()
     view->close(); // by the desktop's keys, struck twice
     view->close();
     QTRY_VERIFY(!view->isWindow() && view->isVisible());
+}
+
+void WindowsTest::savesTheVehiclesFromEveryPage()
+{
+    Program program;
+    program.signIn();
+    const auto view = visible<CChildView>();
+    const auto list = view->findChild<CBottomChildPreview*>();
+    QTRY_VERIFY_WITH_TIMEOUT(list->vehicleList().rowCount() > 0, 20'000);
+    int asked = 0;
+    QTimer answers;
+    answers.callOnTimeout([&asked] {
+        if (const auto dialog = visible<CFileDialogExtend>()) {
+            ++asked;
+            dialog->reject();
+        }
+    });
+    answers.start(20ms);
+    for (const CPage::Number page : {CPage::Live, CPage::RecordPlayback, CPage::PicturePlayback}) {
+        view->ShowPage(page);
+        view->activateWindow();
+        QVERIFY(QTest::qWaitForWindowActive(view->window())); // no key counts without one
+        const int before = asked;
+        QTest::keyClick(view, Qt::Key_F2);
+        QCOMPARE(asked, before + 1);
+    }
 }
 
 void WindowsTest::slidesANoteIntoTheScreen()
