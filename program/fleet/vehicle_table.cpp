@@ -9,6 +9,7 @@
 #include "program/controls/list_ctrl_ex.h"
 #include "program/controls/sort_list.h"
 #include "program/controls/texts.h"
+#include "program/controls/theme.h"
 #include "support/base/files.h"
 #include "support/base/text.h"
 #include "support/base/xml.h"
@@ -57,6 +58,7 @@ CVehicleTable::CVehicleTable(const QString& directory, QWidget* parent)
     column->addWidget(positionGroup);
     column->addLayout(middle, 1);
     column->addWidget(applyButton, 0, Qt::AlignRight);
+    Theme::setLook(applyButton, Theme::Look::MainButton);
 
     connect(tree, &QTreeWidget::itemClicked, this, &CVehicleTable::showStation);
     connect(people, &QTreeWidget::itemClicked, this,

@@ -32,7 +32,7 @@ CDlgCarInfo::CDlgCarInfo(CDunmarrowApp& app, QWidget* parent)
         labels.emplace_back(label, text);
         value->setWordWrap(true);
         value->setTextInteractionFlags(Qt::TextSelectableByMouse);
-        grid->addWidget(label, grid->count() / 2, 0, Qt::AlignTop);
+        grid->addWidget(label, grid->count() / 2, 0, Qt::AlignTop | Qt::AlignRight);
         grid->addWidget(value, grid->count() / 2, 1, Qt::AlignTop);
     }
     auto scroll = new QScrollArea; // remarks may be long

@@ -111,14 +111,14 @@ CDlgSMS::CDlgSMS(CDunmarrowApp& app)
     sendRow->addWidget(sendButton, 0, Qt::AlignTop);
 
     auto layout = new QGridLayout(this);
-    layout->addWidget(label(1043), 0, 0, Qt::AlignTop);
+    layout->addWidget(label(1043), 0, 0, Qt::AlignTop | Qt::AlignRight);
     layout->addWidget(names, 0, 1);
-    layout->addWidget(label(1044), 1, 0);
+    layout->addWidget(label(1044), 1, 0, Qt::AlignRight);
     layout->addLayout(presetRow, 1, 1);
-    layout->addWidget(label(1045), 2, 0, Qt::AlignTop);
+    layout->addWidget(label(1045), 2, 0, Qt::AlignTop | Qt::AlignRight);
     layout->addWidget(text, 2, 1);
     layout->addLayout(textRow, 3, 1);
-    layout->addWidget(label(1063), 4, 0);
+    layout->addWidget(label(1063), 4, 0, Qt::AlignRight);
     layout->addLayout(purposeRow, 4, 1);
     layout->addWidget(progress, 5, 1);
     layout->addLayout(sendRow, 6, 1);
