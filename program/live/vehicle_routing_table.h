@@ -10,7 +10,6 @@
 class CCheckListCtrl;
 class QGroupBox;
 class QLabel;
-class QLineEdit;
 class QPushButton;
 class QRadioButton;
 
