@@ -34,14 +34,14 @@ bool MyMessageBox(const QString& text, const QString& caption, MessageKind kind)
     buttons->setSpacing(48);
     buttons->addStretch();
     auto ok = new QPushButton(LoadText(37));
-    ok->setMinimumWidth(question ? 92 : 120);
+    ok->setStyleSheet(question ? u"min-width: 66px"_s : u"min-width: 94px"_s);
     ok->setDefault(true);
     Theme::setLook(ok, Theme::Look::MainButton);
     QObject::connect(ok, &QPushButton::clicked, box, &QDialog::accept);
     buttons->addWidget(ok);
     if (question) {
         auto cancel = new QPushButton(LoadText(38));
-        cancel->setMinimumWidth(92);
+        cancel->setStyleSheet(u"min-width: 66px"_s);
         QObject::connect(cancel, &QPushButton::clicked, box, &QDialog::reject);
         buttons->addWidget(cancel);
     }

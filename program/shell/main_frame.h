@@ -44,6 +44,8 @@ private:
     void onToolBar(CToolBarDlg::Command command);
     void closeVideoOf(CPage::Number page);
     void showPlaybackMenu();
+    /// Asks whether to sign out or to end the program, in the words of that text.
+    bool mayEnd(quint32 question);
     void ToggleFullScreen();
     void openAnalysis();
     void openHotOil();

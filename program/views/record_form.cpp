@@ -20,7 +20,7 @@ enum Location : int
 RecordForm::RecordForm(CDunmarrowApp& app, LogTimeSpan* span, bool offersAll)
     : app(app),
       time(span),
-      fields(new QHBoxLayout),
+      top(new QHBoxLayout),
       vehicleLabel(new QLabel),
       vehicle(new VehicleBox(app, offersAll)),
       locationLabel(new QLabel),
@@ -31,14 +31,17 @@ RecordForm::RecordForm(CDunmarrowApp& app, LogTimeSpan* span, bool offersAll)
       search(app.library)
 {
     Theme::setLook(trouble, Theme::Look::Error);
+    vehicle->setMinimumWidth(140); // where there is little room
     serverList->setMinimumWidth(140);
+    top->addWidget(time, 1);
+    auto fields = new QHBoxLayout;
     for (QWidget* widget : std::initializer_list<QWidget*>{vehicleLabel, vehicle, locationLabel, location,
                                                            serverLabel, serverList, trouble})
         fields->addWidget(widget);
     fields->addStretch();
     auto column = new QVBoxLayout(this);
     column->setContentsMargins(0, 0, 0, 0);
-    column->addWidget(time);
+    column->addLayout(top);
     column->addLayout(fields);
 
     location->addItems({{}, {}});

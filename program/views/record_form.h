@@ -28,10 +28,10 @@ public:
     bool fromStorage() const;
     /// The storage server chosen for a single vehicle.
     RecordPlace place() const;
-    /// The row of vehicle and place, for more fields at its end.
-    QHBoxLayout* row() const { return fields; }
+    /// The first row, for buttons at its end.
+    QHBoxLayout* row() const { return top; }
 
-    /// The fields that add to the row stay as they are.
+    /// What others add to the row stays as it is.
     void setFieldsEnabled(bool enabled);
 
     void ReloadTexts();
@@ -41,7 +41,7 @@ private:
 
     CDunmarrowApp& app;
     LogTimeSpan* time;
-    QHBoxLayout* fields;
+    QHBoxLayout* top;
     QLabel* vehicleLabel;
     VehicleBox* vehicle;
     QLabel* locationLabel;

@@ -82,6 +82,7 @@ class DeviceWindowTest : public Test
 
 private slots:
     void initTestCase() { Theme::apply(); }
+    void fitsASmallScreen();
     void bitRatesFollowResolutionAndRate();
     void copiesGoToTheItemsChosen();
     void hoursAreMarked();
@@ -99,6 +100,23 @@ private slots:
     void failuresAreToldElsewhere();
     void nothingIsSetWithoutTheRight();
 };
+
+/// Whatever page is shown, the buttons below it stay within reach.
+void DeviceWindowTest::fitsASmallScreen()
+{
+    Window client;
+    constexpr QSize smallest(1024, 600);
+    client.window->resize(smallest);
+    for (const int language : {0, 1}) {
+        client.app.LoadLanguage(language);
+        for (DevicePage* page : client.window->findChildren<DevicePage*>()) {
+            client.window->SelectPage(page);
+            QTRY_VERIFY(page->canRead());
+            QCoreApplication::processEvents();
+            QCOMPARE(client.window->size(), smallest);
+        }
+    }
+}
 
 void DeviceWindowTest::bitRatesFollowResolutionAndRate()
 {
