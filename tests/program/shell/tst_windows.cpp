@@ -402,7 +402,8 @@ void WindowsTest::saysWhatTheEndCuts()
 
 void WindowsTest::closesVideoOnceAPageIsChosen()
 {
-    const Program program;
+    Program program;
+    program.app->settings.AutoCloseVideo = true; // asks first
     program.signIn();
     QTRY_VERIFY(!camerasOnLine(*program.app).empty());
     const auto live = visible<CPagePreview>();
@@ -433,10 +434,13 @@ void WindowsTest::endsWithTheSystem()
     QTRY_VERIFY(!camerasOnLine(*program.app).empty());
     const QDir folder(Folders::media() + "/recorded"_L1);
     program.app->settings.Record = folder.path();
-    VideoRequest camera = camerasOnLine(*program.app).front();
+    std::vector<VideoRequest> cameras = camerasOnLine(*program.app);
+    std::erase_if(cameras, [](const VideoRequest& camera) { return camera.PuCategory != 1; });
+    VideoRequest camera = cameras.front();
     camera.UserRight |= int(DeviceRight::Record);
     CDlgPreview* window = visible<CPagePreview>()->middle().grid().GetGridWindow(0);
     window->StartVideo(camera);
+    QVERIFY(window->video());
     QTRY_VERIFY_WITH_TIMEOUT(VxPlayGetPlayPicSize(window->video()->player()).isValid(), 20'000);
     window->ToggleRecord();
     const auto files = [&folder](const QString& pattern) {
