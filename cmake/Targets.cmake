@@ -3,7 +3,8 @@
 # dunmarrow_tests([LINK target...])
 #   Every tst_*.cpp of this folder as a test program of its own.
 # dunmarrow_fuzz(NAME [LINK target...])
-#   fuzz_NAME.cpp, whose seeds (seeds/NAME/*) run as an ordinary test, whole, cut and altered.
+#   fuzz_NAME.cpp, whose seeds (seeds/NAME/*) run as an ordinary test, whole, cut and altered. In the preset
+#   fuzz it is a fuzzer, which its test runs for a minute.
 # dunmarrow_symbols(TARGET FOLDER description... [DEPENDS picture...])
 #   A symbol library of the map, made in a folder from readable descriptions (see mapengine/render/tools/symbolc.cpp).
 
@@ -40,7 +41,10 @@ endfunction()
 function(dunmarrow_add_test name target)
     add_test(NAME ${name} COMMAND ${target} ${ARGN} WORKING_DIRECTORY ${CMAKE_CURRENT_SOURCE_DIR})
     set_tests_properties(${name} PROPERTIES TIMEOUT 600 ENVIRONMENT
-        "QT_QPA_PLATFORM=offscreen;LSAN_OPTIONS=suppressions=${PROJECT_SOURCE_DIR}/tests/leaks.txt:print_suppressions=0;UBSAN_OPTIONS=print_stacktrace=1;TSAN_OPTIONS=ignore_noninstrumented_modules=1")
+        "QT_QPA_PLATFORM=offscreen;LSAN_OPTIONS=suppressions=${PROJECT_SOURCE_DIR}/tests/leaks.txt:print_suppressions=0;UBSAN_OPTIONS=print_stacktrace=1;TSAN_OPTIONS=ignore_noninstrumented_modules=1:suppressions=${PROJECT_SOURCE_DIR}/tests/races.txt")
+    if(DUNMARROW_SANITIZE STREQUAL "thread")
+        set_property(TEST ${name} APPEND PROPERTY ENVIRONMENT LD_LIBRARY_PATH=${PROJECT_SOURCE_DIR}/build/thread-qt/core/lib)
+    endif()
 endfunction()
 
 function(dunmarrow_tests)
@@ -58,9 +62,17 @@ endfunction()
 
 function(dunmarrow_fuzz name)
     cmake_parse_arguments(PARSE_ARGV 1 ARG "" "" "LINK")
-    add_executable(fuzz_${name} fuzz_${name}.cpp ${PROJECT_SOURCE_DIR}/tests/testing/replay_seeds.cpp)
+    add_executable(fuzz_${name} fuzz_${name}.cpp)
     target_link_libraries(fuzz_${name} PRIVATE ${ARG_LINK})
-    dunmarrow_add_test(fuzz_${name} fuzz_${name})
+    if(DUNMARROW_FUZZ)
+        set(found ${PROJECT_BINARY_DIR}/corpus/${name})
+        file(MAKE_DIRECTORY ${found})
+        target_link_options(fuzz_${name} PRIVATE -fsanitize=fuzzer)
+        dunmarrow_add_test(fuzz_${name} fuzz_${name} -max_total_time=60 ${found} seeds/${name})
+    else()
+        target_sources(fuzz_${name} PRIVATE ${PROJECT_SOURCE_DIR}/tests/testing/replay_seeds.cpp)
+        dunmarrow_add_test(fuzz_${name} fuzz_${name})
+    endif()
 endfunction()
 
 function(dunmarrow_symbols target folder)

@@ -168,12 +168,14 @@ public:
             Servers platform(options);
             started.set_value(&platform);
             eventLoop.exec();
+            ended.get_future().wait(); // whoever ends it still wakes this thread's event loop
         });
         servers = started.get_future().get();
     }
     ~Thread()
     {
         servers->post([this] { loop->quit(); });
+        ended.set_value();
     }
 
     /// Runs a function on the platform's thread and waits for its result.
@@ -189,6 +191,7 @@ public:
 
 private:
     QEventLoop* loop = nullptr;
+    std::promise<void> ended;
     std::jthread thread;
 };
 

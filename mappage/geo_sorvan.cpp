@@ -46,6 +46,7 @@ const CommandInfo& infoOf(MapCommand command)
                                         {"SearchVehicles.png", 7, SearchTool},
                                         {"SavePicture.png", 8},
                                         {"MapType.png", 11}};
+    static_assert(std::size(infos) == size_t(MapCommand::Count));
     return infos[size_t(command)];
 }
 
@@ -75,7 +76,7 @@ void CGeoSorvan::ShowButton(MapCommand command, bool show)
         button->setObjectName(image.chopped(4)); // without ".png"
         button->setCheckable(infoOf(command).tool != 0);
         connect(button, &QAbstractButton::clicked, this, [this, command] { Run(command); });
-        // The layer manager is still to come.
+        // The button of the layers has no action of its own.
         button->setEnabled(command == MapCommand::SearchVehicles ? bool(events.areaSearched)
                                                                  : command != MapCommand::Layers);
         button->show();

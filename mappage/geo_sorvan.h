@@ -26,7 +26,8 @@ enum class MapCommand
     Layers,
     SearchVehicles,
     SavePicture,
-    Satellite ///< or back to the road map; its button names what is shown
+    Satellite, ///< or back to the road map; its button names what is shown
+    Count      ///< of the others
 };
 
 /// The map window of a page: its buttons and what they do, its home view, and marks on it. What it shows of

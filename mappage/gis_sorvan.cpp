@@ -345,14 +345,16 @@ void CGisSorvan::showArrived(bool first)
     ShowBound(BLtoPJ(player.GetArea()));
 }
 
-/// An alarm on the track, with its time there.
+/// An alarm on the track, with its time there. Some stand with their tip on their place.
 const std::pair<const qint64, TrackAlarm>* CGisSorvan::alarmAt(const QPoint& position) const
 {
-    const double reach = popupReach * ScreenZoom();
+    constexpr int pinHeight = 33;
+    const double reach = popupReach * ScreenZoom(), tall = pinHeight * ScreenZoom();
     for (const auto& alarm : player.GetLine().alarms) {
         const QPointF apart = PJtoDev(BLtoPJ({alarm.second.lng, alarm.second.lat})) - ToMapPixel(position);
-        if (alarm.first <= player.ShownUntil() && std::abs(apart.x()) <= reach &&
-            std::abs(apart.y()) <= reach)
+        const double above = alarm.second.kind == TrackAlarm::Vehicle ? tall : reach;
+        if (alarm.first <= player.ShownUntil() && std::abs(apart.x()) <= reach && apart.y() >= -reach &&
+            apart.y() <= above)
             return &alarm;
     }
     return nullptr;

@@ -21,6 +21,7 @@ const ToolInfo& infoOf(int type)
         {STYLE_RECTANGLE, "CrossSearchVehicles.png"}, {STYLE_CIRCLE, "CrossCircle.png"},
         {STYLE_RECTANGLE, "CrossRectangle.png"},      {STYLE_POLYGON, "CrossPolygon.png"},
         {STYLE_POLYLINE, "CrossRoute.png"},           {STYLE_POINT, "CrossZoomOut.png"}};
+    static_assert(std::size(infos) == EndOfTools - DistanceTool);
     return infos[type - DistanceTool];
 }
 

@@ -12,7 +12,8 @@ enum PageToolType : int
     RectangleTool = 1005,
     PolygonTool = 1006,
     RouteTool = 1007,
-    ZoomOutTool = 1008
+    ZoomOutTool = 1008,
+    EndOfTools ///< behind the last one
 };
 
 /// A tool of the page: its cursor tells what it does.

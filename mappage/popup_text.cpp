@@ -104,8 +104,8 @@ PopupText CarPopup(const CarPin& pin, bool played, bool coordinatesOnly)
     Table table;
     table.add(28, car.base.plate.isEmpty() ? car.label : car.base.plate, 29,
               MapText(quint32(HeadingText(car.gps.heading))));
-    table.add(30, fillText(u"%.3f\u00A0%s"_s, {car.gps.mileage / 1000.0, MapText(46)}), 31,
-              fillText(u"%.1f\u00A0%s"_s, {car.gps.speed, MapText(45)}));
+    table.add(30, fillText(u"%.3f\u00A0%s"_s, {car.gps.mileage / 1000.0, MapText(46)}));
+    table.add(31, fillText(u"%.1f\u00A0%s"_s, {car.gps.speed, MapText(45)}));
     table.add(32, car.base.driver);
     table.add(34, stateText < 0 ? QString() : MapText(quint32(stateText)));
     if (state == CarState::Alarm && !played)

@@ -177,6 +177,8 @@ void TrackPlayer::step()
 {
     if (line.positions.empty())
         return;
+    if (awaited)
+        return takeArrived();
     if (time == line.positions.rbegin()->first)
         takeArrived();
     auto next = line.positions.upper_bound(time);

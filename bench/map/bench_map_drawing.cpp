@@ -2,8 +2,8 @@
 // drawing the same lines by itself on one (at most a fifth as long), how long the mouse waits meanwhile (at
 // most 15 ms, also with taskset -c 0), and a step of a drag (at most 5 ms). The medians of five rounds. The
 // same redraw for the mouse to snap to (at most a quarter longer), and how long 99 of 100 movements then look
-// for their point (at most 2 ms); a step of dragging 1,000 selected lines (99 of 100 in a sixtieth of a
-// second). Then the lines and 50,000 named points as a drawing for CAD programs (at most 1.5 s).
+// for their point (at most 2 ms); a step of dragging 10,000 selected lines (99 of 100 in 20 ms).
+// Then the lines and 50,000 named points as a drawing for CAD programs (at most 1.5 s).
 
 #include <chrono>
 #include <cstdio>
@@ -182,14 +182,14 @@ int main(int argc, char** argv)
 
     window.SetTool(TOOL_SELECT);
     window.GetGeoLayerList()->SetCurLayerId(layer->GetLayerID());
-    for (int id = 1; id <= 1000; ++id)
+    for (int id = 1; id <= 10000; ++id)
         layer->SelectFeature(id);
     window.FinishDrawing();
     window.OnLButtonDown({window.PJtoDev(lines[0].getAt(5)).toPoint(), Qt::LeftButton, {}});
     const auto pressed = Clock::now();
     while (Clock::now() < pressed + std::chrono::milliseconds(500))
         QCoreApplication::processEvents();
-    std::printf("99 of 100 steps of dragging 1,000 lines take %.1f ms\n",
+    std::printf("99 of 100 steps of dragging 10,000 lines take %.1f ms\n",
                 longestOf99(window, Qt::LeftButton, true));
     window.BreakDrag();
 

@@ -62,7 +62,10 @@ Answer Queries::answer(const QByteArray& command, const Request& request)
         {"QueryGasStationTime", [](Queries& q, const Request&) { return q.mapObjects.stationTime(); }},
         {"GETPuMapGasStation",
          [](Queries& q, const Request& r) { return q.mapObjects.assignment(r.values); }},
-        {"SETPuMapGasStation", [](Queries& q, const Request& r) { return q.mapObjects.assign(r.values); }},
+        {"SETPuMapGasStation",
+         [](Queries& q, const Request& r) {
+             return r.account->level == 1 ? q.mapObjects.assign(r.values) : Answer::refusal(4);
+         }},
         {"BatchLkCtrlCMDUNLock",
          [](Queries& q, const Request& r) { return q.locks.release(r.values.all("PUID"), *r.account); }},
         {"QueryCUUserInfo", &Queries::users},

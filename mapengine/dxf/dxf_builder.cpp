@@ -2,6 +2,8 @@
 
 #include <array>
 
+#include <QRegularExpression>
+
 #include "mapengine/dxf/dxf_writer.h"
 #include "mapengine/map/core/clip.h"
 #include "mapengine/map/core/geo_collection.h"
@@ -10,6 +12,8 @@
 #include "mapengine/map/core/geo_polyline.h"
 #include "support/base/files.h"
 #include "support/base/text.h"
+
+using namespace Qt::StringLiterals;
 
 namespace {
 const char continuous[] = "CONTINUOUS", byLayer[] = "BYLAYER";
@@ -385,13 +389,21 @@ int CDxfBuilder::GetACADColor(uint32_t argb)
                palette.begin());
 }
 
+/// Readers take "%%d" for a degree sign, and "^J" for the end of a line.
+static QString withoutCommands(QString text)
+{
+    static const QRegularExpression second(u"(?<=%)%"_s);
+    return text.replace(u'^', u"^ "_s).replace(second, u"\\U+0025"_s);
+}
+
 std::string CDxfBuilder::ToDxfText(const QString& text)
 {
-    const QByteArray whole = toGbk(text);
-    if (fromGbk(whole) == text)
+    const QString plain = withoutCommands(text);
+    const QByteArray whole = toGbk(plain);
+    if (fromGbk(whole) == plain)
         return whole.toStdString();
     std::string result;
-    for (const QChar letter : text) {
+    for (const QChar letter : plain) {
         const QByteArray bytes = toGbk(letter);
         if (fromGbk(bytes) == letter)
             result += bytes.toStdString();

@@ -83,7 +83,8 @@ protected:
     static int GetACADColor(uint32_t argb);
     /// Null for a line that the drawing has no type for.
     static const char* GetSysLTName(unsigned lineStyle);
-    /// Text in the drawing's code page; letters that it lacks are spelled by number.
+    /// Text in the drawing's code page, in which nothing is a command; letters that it lacks are spelled by
+    /// number.
     static std::string ToDxfText(const QString& text);
 
     /// Finds room around an anchor, the box's lower left corner. False when a name has to be left out.

@@ -88,7 +88,7 @@ public:
                                      role == Qt::ToolTipRole ? Qt::DisplayRole : role); // it may be cut
     }
 
-    int layerId = 0;
+    std::weak_ptr<CGeoLayer> layer{};
     QString value{};
 
 private:
@@ -123,6 +123,12 @@ const LayerItem* itemOf(const QTreeWidgetItem* item)
 bool isGroup(const QTreeWidgetItem* item)
 {
     return item->type() == CLayerTreeCtrl::Catalog;
+}
+
+bool isMapsOwn(const QTreeWidgetItem* item)
+{
+    const auto layer = itemOf(item)->layer.lock();
+    return layer && layer->GetLayerID() == CGeoLayerList::decorationId;
 }
 
 CGeoIndValueLayer* classesOf(CGeoLayer& layer)
@@ -195,7 +201,7 @@ void addWmsLayers(const XmlElement& element, const std::set<QString>& chosen, co
         }
         auto item = new LayerItem(CLayerTreeCtrl::WmsLayer, name->text, icon);
         item->value = name->text;
-        item->layerId = static_cast<const LayerItem&>(parent).layerId;
+        item->layer = static_cast<const LayerItem&>(parent).layer;
         const bool whole = chosen.empty() || chosen.contains(name->text);
         addWmsLayers(child, whole ? std::set<QString>() : chosen, icon, *item);
         item->setCheckState(0, whole || item->childCount() == 0 ? checkState(whole) : stateBelow(*item));
@@ -247,7 +253,7 @@ CLayerTreeCtrl::CLayerTreeCtrl(CMapXWnd& map, QWidget* parent)
 
 CGeoLayer* CLayerTreeCtrl::GetLayer(const QTreeWidgetItem* item) const
 {
-    return isGroup(item) ? nullptr : map.GetGeoLayerList()->GetLayerByID(itemOf(item)->layerId);
+    return itemOf(item)->layer.lock().get();
 }
 
 QString CLayerTreeCtrl::GetValue(const QTreeWidgetItem* item)
@@ -315,7 +321,7 @@ void CLayerTreeCtrl::AddNewLayer(CGeoLayer& layer)
 {
     // The decoration layer stays the last one.
     const QTreeWidgetItem* last = topLevelItem(topLevelItemCount() - 1);
-    const bool behind = !last || itemOf(last)->layerId != CGeoLayerList::decorationId;
+    const bool behind = !last || !isMapsOwn(last);
     addLayer(layer, invisibleRootItem(), topLevelItemCount() - (behind ? 0 : 1));
 }
 
@@ -330,7 +336,7 @@ void CLayerTreeCtrl::addLayer(CGeoLayer& layer, QTreeWidgetItem* parent, int ind
     const QString title = isDecoration ? MapText(114) : QString(); // its name is Chinese everywhere
     auto item =
         new LayerItem(Layer, title.isEmpty() ? layer.GetLayerName() : title, icons.value(imageOf(layer)));
-    item->layerId = layer.GetLayerID();
+    item->layer = layer.Watch();
     item->setCheckState(0, addParts(*item, layer));
     parent->insertChild(index, item);
 }
@@ -341,7 +347,7 @@ Qt::CheckState CLayerTreeCtrl::addParts(QTreeWidgetItem& item, CGeoLayer& layer)
     QList<QTreeWidgetItem*> parts;
     for (CGeoLayer* half : layer.GetParts()) {
         auto part = new LayerItem(Part, half->GetLayerName(), icons.value(imageOf(*half)));
-        part->layerId = half->GetLayerID();
+        part->layer = half->Watch();
         part->setCheckState(0, checkState(layer.visible && half->visible));
         parts.append(part);
     }
@@ -349,7 +355,7 @@ Qt::CheckState CLayerTreeCtrl::addParts(QTreeWidgetItem& item, CGeoLayer& layer)
     if (theme) {
         for (const auto& [value, look] : theme->GetSymbolData()) {
             auto one = new LayerItem(Class, look.label.isEmpty() ? value : look.label);
-            one->layerId = layer.GetLayerID();
+            one->layer = layer.Watch();
             one->value = value;
             one->setCheckState(0, checkState(layer.visible && look.visible));
             parts.append(one);
@@ -374,10 +380,10 @@ void CLayerTreeCtrl::UpdateLayer(CGeoLayer& layer)
 {
     for (QTreeWidgetItemIterator each(this); *each; ++each) {
         auto* item = static_cast<LayerItem*>(*each);
-        if (item->type() != Layer || item->layerId != layer.GetLayerID())
+        if (item->type() != Layer || GetLayer(item) != &layer)
             continue;
         LayerItem now(Layer, item->text(0));
-        now.layerId = item->layerId;
+        now.layer = item->layer;
         const Qt::CheckState state = addParts(now, layer);
         QSignalBlocker quiet(model()); // see SetItemState
         const bool same = takeOver(*item, now);
@@ -448,7 +454,7 @@ void CLayerTreeCtrl::applyChecks(QTreeWidgetItem* item)
         const QTreeWidgetItem* child = item->child(i);
         const bool checked = child->checkState(0) == Qt::Checked;
         if (child->type() == Part)
-            GetLayer(child)->visible = checked;
+            GetLayer(child)->visible = checked; // it lives as long as the layer
         else if (child->type() == Class)
             theme->SetVisible(GetValue(child), checked);
     }
@@ -464,12 +470,9 @@ std::optional<CMutiTreeCtrl::Place> CLayerTreeCtrl::DealDragTree(QTreeWidgetItem
                                                                  QTreeWidgetItem* target) const
 {
     const auto isWhole = [](const QTreeWidgetItem* item) { return isGroup(item) || item->type() == Layer; };
-    const auto isDecoration = [](const QTreeWidgetItem* item) {
-        return itemOf(item)->layerId == CGeoLayerList::decorationId;
-    };
-    if (!isWhole(dragged) || !isWhole(target) || isDecoration(dragged))
+    if (!isWhole(dragged) || !isWhole(target) || isMapsOwn(dragged))
         return {};
-    if (isDecoration(target))
+    if (isMapsOwn(target))
         return Place{nullptr, topLevelItem(indexOfTopLevelItem(target) - 1)};
     if (isGroup(target))
         return Place{target, nullptr};

@@ -22,6 +22,17 @@ QueryText numbered(const VideoRequest& channel)
     return QueryText().add("PUID", channel.PUID.text()).add("videoId", channel.GUID.channelNumber());
 }
 
+/// Has a device measure; whatever it answers means that it does.
+KestriloResult measure(LibInstance& instance, const VideoRequest& channel)
+{
+    const Answer<DeviceAnswer> answer = inTurn(instance, channel, [&] {
+        return queryDevice(instance, withNullGateway(channel), "GetLatestRemoteMeasure", named(channel));
+    });
+    if (answer.result == KestriloResult::NoDeviceAnswer)
+        return KestriloResult::NoAnswer;
+    return answer.result == KestriloResult::SendFailed ? KestriloResult::Failed : answer.result;
+}
+
 /// Items of a text, each closed by a semicolon; between two of them may stand further characters.
 QStringList readItems(const QString& text, int between)
 {
@@ -66,12 +77,12 @@ QString logText(int channel, int alarmType)
 
 KestriloResult GetLatestRemoteMeasure(LibInstance& instance, const VideoRequest& channel)
 {
-    return ask(instance, channel, "GetLatestRemoteMeasure", named(channel)).result;
+    return measure(instance, channel);
 }
 
 KestriloResult GetLatestRemoteSemaphore(LibInstance& instance, const VideoRequest& channel)
 {
-    return ask(instance, channel, "GetLatestRemoteMeasure", named(channel)).result;
+    return measure(instance, channel);
 }
 
 KestriloResult OperateRemoteControlDevice(LibInstance& instance, const VideoRequest& channel, int bState)

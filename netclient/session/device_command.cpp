@@ -102,14 +102,14 @@ Answer<XmlElement> readDeviceAnswer(const Answer<DeviceAnswer>& sent)
 {
     if (sent.result == KestriloResult::NoAnswer)
         return KestriloResult::NoDeviceAnswer;
-    if (sent.result == KestriloResult::NotConnected)
+    if (sent.result == KestriloResult::NotConnected || sent.result == KestriloResult::NoGatewayRoute)
         return sent.result;
     const Answer<XmlElement> answer = sent ? readAnswer(sent->body) : KestriloResult::Failed;
     return answer ? answer : KestriloResult::Failed;
 }
 
-Answer<XmlElement> AskDevice(LibInstance& instance, const VideoRequest& request, QByteArrayView command,
-                             const QueryText& values, const QueryText& last)
+Answer<DeviceAnswer> queryDevice(LibInstance& instance, const VideoRequest& request, QByteArrayView command,
+                                 const QueryText& values, const QueryText& last)
 {
     const auto session = libraryOf(instance).session();
     if (!session)
@@ -119,8 +119,13 @@ Answer<XmlElement> AskDevice(LibInstance& instance, const VideoRequest& request,
     const Answer<QByteArray> query = deviceQuery(instance, info, request, values, noGateway, last);
     if (!query)
         return query.result;
-    return readDeviceAnswer(
-        exchange(instance, info, http_makeHttp("GET", MakeSequenceNumber(), command, *query)));
+    return exchange(instance, info, http_makeHttp("GET", MakeSequenceNumber(), command, *query));
+}
+
+Answer<XmlElement> AskDevice(LibInstance& instance, const VideoRequest& request, QByteArrayView command,
+                             const QueryText& values, const QueryText& last)
+{
+    return readDeviceAnswer(queryDevice(instance, request, command, values, last));
 }
 
 Answer<XmlElement> SendDeviceCommand(LibInstance& instance, const VideoRequest& request,

@@ -24,11 +24,15 @@ struct DeviceAnswer
 /// whole answer came.
 Answer<DeviceAnswer> exchangeWithDevice(LibInstance& instance, QByteArrayView method, QByteArrayView command,
                                         const QueryText& query);
-/// Its document. NoDeviceAnswer when none came; Failed when it could not be sent or read.
+/// Its document. NoDeviceAnswer when none came; Failed when it could not be sent or read, unless there was no
+/// way to the device.
 Answer<XmlElement> readDeviceAnswer(const Answer<DeviceAnswer>& sent);
 
 /// Asks a device; the values stand in the query between the gateway and the domain, the last ones behind it.
-/// The answer's verdict is the caller's business.
+/// What the answer holds is the caller's business.
+Answer<DeviceAnswer> queryDevice(LibInstance& instance, const VideoRequest& request, QByteArrayView command,
+                                 const QueryText& values, const QueryText& last = QueryText());
+/// The same for those who need its document.
 Answer<XmlElement> AskDevice(LibInstance& instance, const VideoRequest& request, QByteArrayView command,
                              const QueryText& values, const QueryText& last = QueryText());
 /// The same for those who are not told when the device is silent: Failed.

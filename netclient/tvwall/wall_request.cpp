@@ -32,7 +32,7 @@ std::vector<const XmlElement*> FieldReader::list(QStringView name, QStringView i
     const XmlElement* found = element.find(name);
     if (found) {
         for (const XmlElement& item : found->children) {
-            if (item.name == itemName)
+            if (itemName.isEmpty() || item.name == itemName)
                 items.push_back(&item);
         }
     }

@@ -24,7 +24,8 @@ public:
     QString attribute(QStringView name);
     int attributeNumber(QStringView name) { return leadingNumber(attribute(name)).value_or(0); }
 
-    /// The children of one name in the first element of another. Fewer than announced make the reader fail.
+    /// The children of one name in the first element of another; all children when it has none. Fewer than
+    /// announced make the reader fail.
     std::vector<const XmlElement*> list(QStringView name, QStringView itemName, int announced = 0);
 
     /// The value, unless something was missing.

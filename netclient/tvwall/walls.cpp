@@ -276,7 +276,8 @@ Answer<std::vector<TW_GROUP_MONITOR>> QueryGroupStepInfo(LibInstance& instance, 
         return answer.result;
     FieldReader fields(*answer);
     std::vector<TW_GROUP_MONITOR> monitors;
-    for (const XmlElement* element : fields.list(u"MonitorList", u"Monitor")) {
+    // Servers call the monitors of a step by different names.
+    for (const XmlElement* element : fields.list(u"MonitorList", {})) {
         FieldReader row(*element);
         TW_GROUP_MONITOR monitor{row.attributeNumber(u"MonitorNo"), row.attribute(u"WndModeID"), {}};
         for (const XmlElement& child : element->children) {

@@ -9,6 +9,7 @@
 #include "program/controls/check_list.h"
 #include "program/controls/sort_list.h"
 #include "program/controls/texts.h"
+#include "program/controls/unsaved_changes.h"
 #include "support/base/seam.h"
 
 CDlgAlarmSet::CDlgAlarmSet(CDunmarrowApp& app)
@@ -100,11 +101,8 @@ bool CDlgAlarmSet::save()
 
 bool CDlgAlarmSet::mayClose()
 {
-    if (!modified)
-        return true;
-    const bool wanted = showMessage(LoadText(584), LoadText(613), MessageKind::Question);
-    // The session may have ended during the question, and nothing is left to be saved.
-    return !wanted || !modified || save();
+    return mayLeave(
+        {.question = LoadText(584), .exist = [this] { return modified; }, .keep = [this] { return save(); }});
 }
 
 void CDlgAlarmSet::change()

@@ -64,7 +64,7 @@ CDlgLocalParam::CDlgLocalParam(CDunmarrowApp& app)
         videoGrid, 660, {40, 39}, [&settings] { return settings.FileType == RecordFileType::Avi; },
         [&settings](bool first) { settings.FileType = first ? RecordFileType::Avi : RecordFileType::H264; });
     addChoice(
-        videoGrid, 678, {681, 682}, [&settings] { return settings.AutoCloseVideo; },
+        videoGrid, 2660, {681, 682}, [&settings] { return settings.AutoCloseVideo; },
         [&settings](bool first) { settings.AutoCloseVideo = first; });
     if (settings.clientMode == ClientMode::Locks) {
         addChoice(

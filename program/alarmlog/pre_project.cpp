@@ -11,6 +11,7 @@
 #include "program/alarmlog/pre_project_step.h"
 #include "program/controls/sort_list.h"
 #include "program/controls/texts.h"
+#include "program/controls/unsaved_changes.h"
 #include "support/base/seam.h"
 #include "support/base/text.h"
 
@@ -167,18 +168,8 @@ void CPreProject::discard()
 
 bool CPreProject::mayClose()
 {
-    if (!modified)
-        return true;
-    const auto agrees = [this](const QString& question) {
-        const bool wanted = showMessage(question, LoadText(613), MessageKind::Question);
-        return wanted || !modified; // the session may have ended meanwhile, and nothing is left to be saved
-    };
-    if (!agrees(LoadText(615)))
-        return false;
-    if (!modified || save())
-        return true;
-    // An operator whose disk is full must be able to leave.
-    return naming == Naming::Nothing && agrees(status->text() + u'\n' + LoadText(2510));
+    return mayLeave(
+        {.question = LoadText(615), .exist = [this] { return modified; }, .keep = [this] { return save(); }});
 }
 
 void CPreProject::say(quint32 text, Theme::Look look)

@@ -55,6 +55,11 @@ void StepPreview::paintEvent(QPaintEvent*)
         painter.setPen(QColor(Theme::line));
         painter.drawRect(places[i].adjusted(0, 0, -1, -1));
         const QRect room = places[i].adjusted(6, 4, -6, -4);
+        if (shown[i].DeviceID.isEmpty()) {
+            painter.setPen(QColor(Theme::secondText));
+            painter.drawText(room, Qt::AlignCenter | Qt::TextWordWrap, LoadText(2670));
+            continue;
+        }
         const auto write = [&](const QString& text, const QColor& colour, Qt::Alignment place) {
             painter.setPen(colour);
             painter.drawText(room, int(place) | Qt::AlignHCenter | Qt::TextSingleLine,

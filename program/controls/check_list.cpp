@@ -6,6 +6,16 @@
 #include <QSignalBlocker>
 
 #include "program/controls/sort_list.h"
+#include "program/controls/theme.h"
+
+namespace {
+constexpr int checkBefore = Qt::UserRole + 1; ///< of a row whose box was taken away
+
+bool hasBox(const QTreeWidgetItem* row)
+{
+    return row->flags().testFlag(Qt::ItemIsUserCheckable);
+}
+} // namespace
 
 CCheckListCtrl::CCheckListCtrl(QWidget* parent) : QTreeWidget(parent), all(new QCheckBox(header()))
 {
@@ -62,8 +72,11 @@ void CCheckListCtrl::setAllChecked(bool checked)
 {
     {
         const QSignalBlocker oneSignal(this);
-        for (int row = 0; row < topLevelItemCount(); ++row)
-            topLevelItem(row)->setCheckState(0, checked ? Qt::Checked : Qt::Unchecked);
+        for (int row = 0; row < topLevelItemCount(); ++row) {
+            QTreeWidgetItem* item = topLevelItem(row);
+            item->setData(0, hasBox(item) ? int(Qt::CheckStateRole) : checkBefore,
+                          checked ? Qt::Checked : Qt::Unchecked);
+        }
     }
     all->setChecked(areAllChecked());
     viewport()->update();
@@ -72,7 +85,34 @@ void CCheckListCtrl::setAllChecked(bool checked)
 
 bool CCheckListCtrl::areAllChecked() const
 {
-    return topLevelItemCount() && checkedRows().size() == size_t(topLevelItemCount());
+    size_t boxes = 0;
+    for (int row = 0; row < topLevelItemCount(); ++row)
+        boxes += hasBox(topLevelItem(row));
+    return boxes && checkedRows().size() == boxes;
+}
+
+void CCheckListCtrl::allowChecks(const std::function<bool(const QTreeWidgetItem* row)>& isAllowed)
+{
+    const std::vector<int> before = checkedRows();
+    {
+        const QSignalBlocker oneSignal(this);
+        for (int row = 0; row < topLevelItemCount(); ++row) {
+            QTreeWidgetItem* item = topLevelItem(row);
+            const bool allowed = isAllowed(item);
+            if (allowed == hasBox(item))
+                continue;
+            if (!allowed)
+                item->setData(0, checkBefore, item->checkState(0));
+            item->setFlags(item->flags().setFlag(Qt::ItemIsUserCheckable, allowed));
+            item->setData(0, Qt::CheckStateRole, allowed ? item->data(0, checkBefore) : QVariant());
+            for (int column = 0; column < columnCount(); ++column)
+                item->setData(column, Qt::ForegroundRole, allowed ? QVariant() : QColor(Theme::offLine));
+        }
+    }
+    all->setChecked(areAllChecked());
+    viewport()->update();
+    if (checkedRows() != before)
+        emit checksChanged();
 }
 
 std::vector<int> CCheckListCtrl::checkedRows() const

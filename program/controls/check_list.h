@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <vector>
 
 #include <QTreeWidget>
@@ -21,7 +22,10 @@ public:
     QList<QTreeWidgetItem*> addRows(const std::vector<QStringList>& texts, bool checked);
 
     void setAllChecked(bool checked);
-    bool areAllChecked() const; ///< false without rows
+    bool areAllChecked() const; ///< of those that can be; false without any
+    /// Only these rows can be checked from now on. The others look faint and have no box; it comes back as it
+    /// was.
+    void allowChecks(const std::function<bool(const QTreeWidgetItem* row)>& isAllowed);
     /// Rows from the top, the first being 0.
     std::vector<int> checkedRows() const;
 

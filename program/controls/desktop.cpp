@@ -17,6 +17,7 @@ using namespace Qt::StringLiterals;
 void provideDesktop()
 {
     showMessage.provide(MyMessageBox);
+    askBeforeLeaving.provide(askAboutChanges);
 
     chooseFileToSave.provide([](const QString& suggestion, const QString& suffix) {
         CFileDialogExtend dialog(QApplication::activeWindow());

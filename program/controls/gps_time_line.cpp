@@ -295,14 +295,14 @@ void CGpsInfoTimeCtrl::mouseDoubleClickEvent(QMouseEvent* event)
 
 void CGpsInfoTimeCtrl::wheelEvent(QWheelEvent* event)
 {
-    const int turn = event->angleDelta().y();
-    if (turn == 0)
+    const int notches = wheel.add(*event);
+    if (notches == 0)
         return;
     if (event->position().x() <= axisLeft)
-        return turn < 0 ? NextPage() : PrevPage();
+        return SetPage(std::clamp(currentPage - notches, 0, std::max(pageCount() - 1, 0)));
     if (axis.level() == 0)
         return;
-    axis.scroll((turn < 0 ? 1 : -1) * axis.tick() * TimeAxis::Ticks);
+    axis.scroll(-notches * axis.tick() * TimeAxis::Ticks);
     refreshAll();
 }
 

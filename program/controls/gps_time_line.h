@@ -7,6 +7,7 @@
 #include <QWidget>
 
 #include "program/controls/time_axis.h"
+#include "program/controls/wheel_notches.h"
 #include "support/records/device_id.h"
 
 /// A stretch of a vehicle's recorded positions that all have a fix, or all have none.
@@ -101,6 +102,7 @@ private:
     int currentPage = 0;
     std::array<std::vector<GpsSegment>, RowsPerPage> segments; ///< of the page, as far as it is in view
     int selectedLane = -1;
+    WheelNotches wheel;
     std::optional<int> draggedFrom; ///< x
     std::optional<int> hovered;     ///< x of the mouse in the axis
 };

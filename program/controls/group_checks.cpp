@@ -29,14 +29,13 @@ int CheckGroupButtons(const QGroupBox* group, bool checked, int current)
     return int(boxes.size());
 }
 
-int GetGroupCheckMask(const QGroupBox* group, int first, int last)
+std::vector<int> GetGroupChecks(const QGroupBox* group)
 {
     const auto boxes = boxesOf(group);
-    int mask = 0, all = 0;
-    for (int number = qMax(first, 1); number <= qMin(last, int(boxes.size())); ++number) {
-        all |= 1 << (number - 1);
+    std::vector<int> checked;
+    for (int number = 1; number <= boxes.size(); ++number) {
         if (boxes[number - 1]->isChecked())
-            mask |= 1 << (number - 1);
+            checked.push_back(number);
     }
-    return !mask ? -1 : mask == all ? 0 : mask;
+    return checked;
 }

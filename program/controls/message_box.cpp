@@ -13,9 +13,12 @@
 
 using namespace Qt::StringLiterals;
 
-bool MyMessageBox(const QString& text, const QString& caption, MessageKind kind)
+namespace {
+/// The number of the button that was pressed, counted from 1; 0 when the message was dismissed. The first one
+/// is the main button.
+int show(const QString& text, const QString& caption, const QStringList& answers)
 {
-    const bool question = kind == MessageKind::Question;
+    const bool question = answers.size() > 1;
     // Its window may be closed for good while the message waits, and takes it along.
     const QPointer<QDialog> box = new QDialog(QApplication::activeWindow());
     box->setWindowTitle(caption);
@@ -33,17 +36,14 @@ bool MyMessageBox(const QString& text, const QString& caption, MessageKind kind)
     auto buttons = new QHBoxLayout;
     buttons->setSpacing(48);
     buttons->addStretch();
-    auto ok = new QPushButton(LoadText(37));
-    ok->setStyleSheet(question ? u"min-width: 66px"_s : u"min-width: 94px"_s);
-    ok->setDefault(true);
-    Theme::setLook(ok, Theme::Look::MainButton);
-    QObject::connect(ok, &QPushButton::clicked, box, &QDialog::accept);
-    buttons->addWidget(ok);
-    if (question) {
-        auto cancel = new QPushButton(LoadText(38));
-        cancel->setStyleSheet(u"min-width: 66px"_s);
-        QObject::connect(cancel, &QPushButton::clicked, box, &QDialog::reject);
-        buttons->addWidget(cancel);
+    for (int number = 1; number <= answers.size(); ++number) {
+        auto button = new QPushButton(answers[number - 1]);
+        button->setStyleSheet(question ? u"min-width: 66px"_s : u"min-width: 94px"_s);
+        button->setDefault(number == 1);
+        if (number == 1)
+            Theme::setLook(button, Theme::Look::MainButton);
+        QObject::connect(button, &QPushButton::clicked, box, [box, number] { box->done(number); });
+        buttons->addWidget(button);
     }
     buttons->addStretch();
 
@@ -56,7 +56,22 @@ bool MyMessageBox(const QString& text, const QString& caption, MessageKind kind)
     layout->setColumnMinimumWidth(1, 260);
     layout->setSizeConstraint(QLayout::SetFixedSize);
 
-    const bool accepted = box->exec() == QDialog::Accepted;
+    const int answer = box->exec();
     delete box;
-    return accepted;
+    return answer;
+}
+} // namespace
+
+bool MyMessageBox(const QString& text, const QString& caption, MessageKind kind)
+{
+    QStringList answers(LoadText(37));
+    if (kind == MessageKind::Question)
+        answers += LoadText(38);
+    return show(text, caption, answers) == 1;
+}
+
+Leaving askAboutChanges(const QString& question, const QString& keep, const QString& drop)
+{
+    const Leaving answers[] = {Leaving::Stay, Leaving::Keep, Leaving::Drop};
+    return answers[show(question, LoadText(613), {keep, drop})];
 }

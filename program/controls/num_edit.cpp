@@ -23,13 +23,19 @@ private:
     {
         static const QRegularExpression decimal(uR"(^((0|[1-9][0-9]*)(\.[0-9]*)?)?$)"_s);
         static const QRegularExpression integer(u"^([1-9][0-9]*)?$"_s);
+        static const QRegularExpression count(u"^(0|[1-9][0-9]*)?$"_s);
+        const bool isFree = refused.isNull() || !text.contains(refused);
         switch (format) {
         case CNumEdit::Format::Decimal:
             return text.size() <= longest && decimal.match(text).hasMatch();
         case CNumEdit::Format::Integer:
             return text.size() <= longest && integer.match(text).hasMatch();
+        case CNumEdit::Format::Count:
+            return text.size() <= longest && count.match(text).hasMatch();
+        case CNumEdit::Format::Name:
+            return text.size() <= longest && isFree;
         case CNumEdit::Format::Text:
-            return toGbk(text).size() <= longest && (refused.isNull() || !text.contains(refused));
+            return toGbk(text).size() <= longest && isFree;
         }
         return false;
     }

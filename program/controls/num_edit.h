@@ -12,6 +12,8 @@ public:
     {
         Decimal, ///< "0.25" or "12", without a sign
         Integer, ///< digits, the first of which is no 0
+        Count,   ///< the same, or 0
+        Name,    ///< a text whose longest is counted in characters
         Text     ///< the longest is counted in bytes of the platform's code page
     };
 

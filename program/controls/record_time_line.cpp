@@ -12,6 +12,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 constexpr int namesWidth = 90, hoursHeight = 28, rightMargin = 18;
+constexpr int highestRow = 24;
 constexpr int noHover = -1;
 } // namespace
 
@@ -24,8 +25,8 @@ CRecordTimeCtrl::CRecordTimeCtrl(QWidget* parent)
     zoomOut->SetPngImage(u"TimeLine_Out.png"_s);
     zoomIn->move(8, 5);
     zoomOut->move(30, 5);
-    connect(zoomIn, &CPngButton::clicked, this, [this] { zoom(true, 0); });
-    connect(zoomOut, &CPngButton::clicked, this, [this] { zoom(false, 0); });
+    connect(zoomIn, &CPngButton::clicked, this, [this] { zoom(1, 0); });
+    connect(zoomOut, &CPngButton::clicked, this, [this] { zoom(-1, 0); });
     const QDate today = PlatformDay::today();
     SetTimeRange(today, today);
     ReloadTexts();
@@ -113,9 +114,9 @@ QRect CRecordTimeCtrl::axisRect() const
 QRect CRecordTimeCtrl::rowRect(int row) const
 {
     const QRect area = axisRect();
-    const int count = int(rows.size());
-    const int top = area.top() + area.height() * row / count;
-    return {area.left(), top, area.width(), area.top() + area.height() * (row + 1) / count - top};
+    const int count = int(rows.size()), room = std::min(area.height(), highestRow * count);
+    const int top = area.top() + room * row / count;
+    return {area.left(), top, area.width(), area.top() + room * (row + 1) / count - top};
 }
 
 int CRecordTimeCtrl::rowAt(QPoint point) const
@@ -133,9 +134,18 @@ void CRecordTimeCtrl::resizeEvent(QResizeEvent*)
     axis.setWidth(axisRect().width());
 }
 
-void CRecordTimeCtrl::zoom(bool in, int x)
+std::optional<QDateTime> CRecordTimeCtrl::followedTime() const
 {
-    axis.zoom(in, x);
+    const size_t row = syncMode ? 0 : size_t(selected);
+    return row < rows.size() ? rows[row].position : std::nullopt;
+}
+
+void CRecordTimeCtrl::zoom(int levels, int x)
+{
+    for (; levels != 0; levels -= levels > 0 ? 1 : -1)
+        axis.zoom(levels > 0, x);
+    if (const auto time = followedTime(); time && !axis.shows(*time))
+        follows = false;
     showZoom();
 }
 
@@ -271,9 +281,9 @@ void CRecordTimeCtrl::mouseReleaseEvent(QMouseEvent* event)
         return;
     const QPoint point = event->position().toPoint();
     const int row = rowAt(*std::exchange(pressed, std::nullopt));
-    if (std::exchange(isDragged, false) || row < 0 || row != rowAt(point) || !axisRect().contains(point))
+    if (std::exchange(isDragged, false) || row != rowAt(point) || !axisRect().contains(point))
         return;
-    if (!syncMode && !GetSegmentCount(row))
+    if (!syncMode && (row < 0 || !GetSegmentCount(row))) // together, they have one mark from top to bottom
         return;
     follows = true;
     emit timeChosen(row, axis.time(point.x() - axisRect().left()));
@@ -283,14 +293,14 @@ void CRecordTimeCtrl::mouseDoubleClickEvent(QMouseEvent* event)
 {
     const QPoint point = event->position().toPoint();
     if (point.y() < hoursHeight && point.x() >= axisRect().left())
-        zoom(event->button() == Qt::LeftButton, point.x() - axisRect().left());
+        zoom(event->button() == Qt::LeftButton ? 1 : -1, point.x() - axisRect().left());
 }
 
 void CRecordTimeCtrl::wheelEvent(QWheelEvent* event)
 {
     const int x = int(event->position().x()) - axisRect().left();
-    if (x >= 0 && event->angleDelta().y())
-        zoom(event->angleDelta().y() > 0, x);
+    if (const int notches = wheel.add(*event); x >= 0 && notches)
+        zoom(notches, x);
 }
 
 void CRecordTimeCtrl::leaveEvent(QEvent*)

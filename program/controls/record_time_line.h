@@ -6,6 +6,7 @@
 #include <QWidget>
 
 #include "program/controls/time_axis.h"
+#include "program/controls/wheel_notches.h"
 #include "support/records/record_file.h"
 
 class CPngButton;
@@ -31,7 +32,7 @@ public:
     int GetSegmentCount(int row) const;
 
     /// The moment that a row plays; nothing takes its mark away. It stays in view until the operator moves
-    /// the time line.
+    /// the time line, or zooms to where it is not.
     void SetRowTime(int row, const std::optional<QDateTime>& time);
     /// All rows play together: the mark is one line through all of them, and that of row 0.
     void SetSyncMode(bool on);
@@ -42,7 +43,7 @@ public:
     QSize sizeHint() const override { return {600, 120}; }
 
 signals:
-    /// The operator chose a moment in a row.
+    /// The operator chose a moment in a row; below the rows, which all play together then, the row is -1.
     void timeChosen(int row, const QDateTime& time);
     void rowSelected(int row);
 
@@ -70,7 +71,10 @@ private:
     void drawHours(QPainter& painter) const;
     void drawRow(QPainter& painter, int row) const;
     void drawMark(QPainter& painter, const QDateTime& time, const QRect& place) const;
-    void zoom(bool in, int x);
+    /// Of the row that is kept in view.
+    std::optional<QDateTime> followedTime() const;
+    /// Levels in, or out when negative.
+    void zoom(int levels, int x);
     void showZoom();
 
     TimeAxis axis;
@@ -82,6 +86,7 @@ private:
     int selected = 0;
     bool follows = true; ///< the selected row's mark is kept in view
 
+    WheelNotches wheel;
     std::optional<QPoint> pressed;
     int draggedFrom = 0;
     bool isDragged = false;

@@ -12,7 +12,7 @@
 using namespace Qt::StringLiterals;
 
 namespace {
-constexpr int scaleWidth = 60, headHeight = 18, rightMargin = 35, footHeight = 11;
+constexpr int scaleWidth = 60, headHeight = 18, rightMargin = 35, footHeight = 15;
 constexpr int highest = 200, fixedHeight = 210; ///< km/h, and pixels for them
 
 /// A smooth line through all points.
@@ -42,8 +42,8 @@ CVelocityCurveCtrl::CVelocityCurveCtrl(QWidget* parent)
     fixed->SetPngImage(u"TimeLine_Fixed.png"_s);
     zoomIn->move(8, 0);
     zoomOut->move(30, 0);
-    connect(zoomIn, &CPngButton::clicked, this, [this] { zoom(true, 0); });
-    connect(zoomOut, &CPngButton::clicked, this, [this] { zoom(false, 0); });
+    connect(zoomIn, &CPngButton::clicked, this, [this] { zoom(1, 0); });
+    connect(zoomOut, &CPngButton::clicked, this, [this] { zoom(-1, 0); });
     connect(fixed, &CPngButton::clicked, this, [this] { SetFixedMode(!isFixed); });
     connect(speeds, &QScrollBar::valueChanged, this, qOverload<>(&QWidget::update));
     const QDate today = PlatformDay::today();
@@ -153,9 +153,12 @@ double CVelocityCurveCtrl::yOf(double speed) const
     return plot().top() + plot().height() + scrolled - speed * pixelsPerKm();
 }
 
-void CVelocityCurveCtrl::zoom(bool in, int x)
+void CVelocityCurveCtrl::zoom(int levels, int x)
 {
-    axis.zoom(in, x);
+    for (; levels != 0; levels -= levels > 0 ? 1 : -1)
+        axis.zoom(levels > 0, x);
+    if (current && !axis.shows(*current))
+        follows = false;
     zoomIn->setEnabled(axis.mayZoom(true));
     zoomOut->setEnabled(axis.mayZoom(false));
     update();
@@ -385,14 +388,14 @@ void CVelocityCurveCtrl::mouseDoubleClickEvent(QMouseEvent* event)
 {
     const QPoint point = event->position().toPoint();
     if (point.y() < headHeight && point.x() >= plot().left() && point.x() <= plot().right())
-        zoom(event->button() == Qt::LeftButton, point.x() - plot().left());
+        zoom(event->button() == Qt::LeftButton ? 1 : -1, point.x() - plot().left());
 }
 
 void CVelocityCurveCtrl::wheelEvent(QWheelEvent* event)
 {
     const int x = int(event->position().x()) - plot().left();
-    if (x >= 0 && event->angleDelta().y())
-        zoom(event->angleDelta().y() > 0, x);
+    if (const int notches = wheel.add(*event); x >= 0 && notches)
+        zoom(notches, x);
 }
 
 void CVelocityCurveCtrl::leaveEvent(QEvent*)

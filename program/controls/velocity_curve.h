@@ -7,6 +7,7 @@
 
 #include "mappage/tamsel.h"
 #include "program/controls/time_axis.h"
+#include "program/controls/wheel_notches.h"
 
 class CPngButton;
 class QScrollBar;
@@ -58,7 +59,8 @@ private:
     QRect plot() const;
     double pixelsPerKm() const;
     double yOf(double speed) const;
-    void zoom(bool in, int x);
+    /// Levels in, or out when negative.
+    void zoom(int levels, int x);
     void placeScrollBar();
     std::vector<Point> pointsInView(bool& isReduced) const;
     void drawScales(QPainter& painter) const;
@@ -78,6 +80,7 @@ private:
     CPngButton* zoomOut;
     CPngButton* fixed;
     QScrollBar* speeds;
+    WheelNotches wheel;
     std::optional<int> draggedFrom; ///< x
     std::optional<QPoint> mouse;    ///< in the plot, or above or below it
 };

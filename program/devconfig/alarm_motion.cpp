@@ -1,5 +1,7 @@
 #include "program/devconfig/alarm_motion.h"
 
+#include <limits>
+
 #include <QCheckBox>
 #include <QComboBox>
 #include <QMouseEvent>
@@ -115,7 +117,9 @@ void CMoveStatic::drawMarks(QPainter& painter, const QRect& picture)
 }
 
 CAlarmMotion::CAlarmMotion(CDunmarrowApp& app)
-    : CameraPage(app, 751, GetMotionParam, SetMotionParam), grid(new CMoveStatic(app))
+    : CameraPage(app, 751, GetMotionParam, SetMotionParam, {ChannelType::Video, ChannelType::SubStream},
+                 std::numeric_limits<size_t>::max()),
+      grid(new CMoveStatic(app))
 {
     using Camera = VxPlat_SoleMotionSet_t;
     constexpr quint32 seconds = 997;

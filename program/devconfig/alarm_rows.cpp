@@ -22,8 +22,8 @@ RecordingRows::RecordingRows(ValueForm& form, const Texts& texts, const Places& 
       delay(form.addChoice(texts.delay, recordDelays(), places.delay)),
       boxes(new TickBoxes(form, texts.allCameras))
 {
-    constexpr quint32 channel = 892;
-    form.addRow(0, boxes);
+    constexpr quint32 channel = 892, recorded = 2614;
+    form.addRow(recorded, boxes, ValueForm::Width::Broad);
     form.addValue(
         [this, cameras = std::move(cameras), bits = places.cameras] {
             boxes->setNumbers(cameras(), LoadText(channel));

@@ -6,6 +6,8 @@
 #include <QGroupBox>
 #include <QPushButton>
 #include <QScreen>
+#include <QScrollArea>
+#include <QScrollBar>
 
 #include "program/controls/group_checks.h"
 #include "program/controls/texts.h"
@@ -28,11 +30,10 @@ CChannelCopyDlg::CChannelCopyDlg(const QStringList& names, int current, QWidget*
         if (name != names[i])
             box->setToolTip(names[i]);
         grid->addWidget(box, i % rows, i / rows);
-        connect(box, &QCheckBox::clicked, this,
-                [this] { all->setChecked(GetGroupCheckMask(group, 1, count) == 0); });
+        connect(box, &QCheckBox::clicked, this, [this] { all->setChecked(areAllChosen()); });
     }
     ShowGroupChecks(group, 1, count, current + 1);
-    all->setChecked(GetGroupCheckMask(group, 1, count) == 0);
+    all->setChecked(areAllChosen());
     connect(all, &QCheckBox::clicked, this,
             [this](bool checked) { CheckGroupButtons(group, checked, this->current + 1); });
 
@@ -43,25 +44,38 @@ CChannelCopyDlg::CChannelCopyDlg(const QStringList& names, int current, QWidget*
     connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
     connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
 
+    // A device may have hundreds of alarm inputs.
+    const QRect free = button->screen()->availableGeometry();
+    auto scroll = new QScrollArea;
+    scroll->setWidget(group);
+    scroll->setWidgetResizable(true);
+    scroll->setFrameShape(QFrame::NoFrame);
+    const QSize whole = group->sizeHint();
+    scroll->setMinimumSize(whole.width() + scroll->verticalScrollBar()->sizeHint().width(),
+                           std::min(whole.height(), free.height() * 2 / 3));
+
     auto layout = new QVBoxLayout(this);
     layout->addWidget(all);
-    layout->addWidget(group);
+    layout->addWidget(scroll);
     layout->addWidget(buttons);
 
     adjustSize();
-    const QRect free = button->screen()->availableGeometry();
     const QPoint below = button->mapToGlobal(QPoint(0, button->height()));
     move(std::clamp(below.x(), free.left(), std::max(free.left(), free.right() - width())),
          std::clamp(below.y(), free.top(), std::max(free.top(), free.bottom() - height())));
 }
 
+bool CChannelCopyDlg::areAllChosen() const
+{
+    return int(GetGroupChecks(group).size()) == count;
+}
+
 std::vector<int> CChannelCopyDlg::chosen() const
 {
-    const int mask = GetGroupCheckMask(group, 1, count); // 0 stands for all
-    std::vector<int> found;
-    for (int i = 0; i < count; ++i) {
-        if (i != current && (mask == 0 || mask >> i & 1))
-            found.push_back(i);
+    std::vector<int> indexes;
+    for (const int number : GetGroupChecks(group)) {
+        if (number - 1 != current)
+            indexes.push_back(number - 1);
     }
-    return found;
+    return indexes;
 }

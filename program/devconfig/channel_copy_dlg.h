@@ -7,7 +7,7 @@
 class QCheckBox;
 class QGroupBox;
 
-/// Asks to which other items, at most 16, the shown one is to be copied.
+/// Asks to which other items the shown one is to be copied.
 class CChannelCopyDlg : public QDialog
 {
     Q_OBJECT
@@ -20,6 +20,8 @@ public:
     std::vector<int> chosen() const;
 
 private:
+    bool areAllChosen() const;
+
     const int count;
     const int current;
     QGroupBox* group;

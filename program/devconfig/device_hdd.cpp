@@ -35,6 +35,7 @@ CDeviceHDD::CDeviceHDD(CDunmarrowApp& app)
     disks->setRootIsDecorated(false);
     disks->setMinimumHeight(300);
     form.addRow(0, disks);
+    form.keepUsable(disks);
     form.addValue([this] { showDisks(); }, [] {});
     ReloadTexts();
 }
@@ -59,7 +60,7 @@ void CDeviceHDD::showDisks()
         disks->header()->resizeSection(column, columns[column].second);
     for (const VxPlat_SoleHddInfo_t& disk : values.disks) {
         disks->addTopLevelItem(new QTreeWidgetItem(
-            {QString::number(disk.Id + 1), stateText(disk.HddState), sizeText(disk.HddFreeSize),
+            {QString::number(qint64(disk.Id) + 1), stateText(disk.HddState), sizeText(disk.HddFreeSize),
              sizeText(disk.HddTotalSize), u"%1 %2"_s.arg(disk.HddFreeRecord).arg(LoadText(hours))}));
     }
 }

@@ -5,8 +5,8 @@
 #include <QVBoxLayout>
 
 #include "program/controls/texts.h"
+#include "program/controls/unsaved_changes.h"
 #include "program/state/helpers.h"
-#include "support/base/seam.h"
 
 using namespace Qt::StringLiterals;
 
@@ -51,6 +51,9 @@ void DevicePage::load()
 
 void DevicePage::read()
 {
+    constexpr quint32 noRight = 2616;
+    if (!current.may(DeviceRight::SetUp))
+        return foundNothing(noRight);
     form.setEnabled(false);
     note->hide();
     enter(State::Reading);
@@ -68,10 +71,12 @@ void DevicePage::readEnded(KestriloResult result)
     emit stateChanged();
 }
 
-void DevicePage::foundNothing()
+void DevicePage::foundNothing(quint32 why)
 {
     form.hide();
-    readFailed(LoadText(2051));
+    note->setText(LoadText(why));
+    note->show();
+    enter(State::Empty);
 }
 
 /// What the same device told before stays in view.
@@ -89,7 +94,7 @@ bool DevicePage::mayChange() const
 
 bool DevicePage::canSet() const
 {
-    return mayChange() && state != State::Writing;
+    return mayChange() && state != State::Writing && isWorthSending();
 }
 
 bool DevicePage::save()
@@ -111,7 +116,10 @@ bool DevicePage::save()
     };
     newestSet = ++setCount;
     const auto sending = sets.emplace(sets.end(), current, newestSet, over->get_future().share());
-    sending->request.start(send, [this, sending](KestriloResult result) { setEnded(sending, result); });
+    sending->request.start(send, [this, sending](KestriloResult result) {
+        sending->result = result;
+        setEnded(sending->to.PUID);
+    });
     keepSent();
     enter(State::Writing);
     return true;
@@ -127,11 +135,23 @@ const DevicePage::Sending* DevicePage::lastSet(const DeviceId& device) const
     return last;
 }
 
-void DevicePage::setEnded(std::list<Sending>::iterator set, KestriloResult result)
+/// Settings end in the order in which they were sent: on a busy machine, results may overtake each other.
+void DevicePage::setEnded(DeviceId device)
 {
-    const VideoRequest to = set->to;
-    const int number = set->number;
-    sets.erase(set);
+    const auto oldest = [this, &device] {
+        return std::ranges::find(sets, device, [](const Sending& set) { return set.to.PUID; });
+    };
+    for (auto set = oldest(); set != sets.end() && set->result; set = oldest()) {
+        const VideoRequest to = set->to;
+        const int number = set->number;
+        const KestriloResult result = *set->result;
+        sets.erase(set);
+        tellEnd(to, number, result);
+    }
+}
+
+void DevicePage::tellEnd(const VideoRequest& to, int number, KestriloResult result)
+{
     const bool success = result == KestriloResult::Ok;
     const bool isShown = number == newestSet && isVisible();
     if (number == newestSet) {
@@ -147,13 +167,14 @@ void DevicePage::setEnded(std::list<Sending>::iterator set, KestriloResult resul
 
 bool DevicePage::mayClose()
 {
-    takeValues();
-    if (!reads || !mayChange() || !isChanged())
-        return true;
-    const bool wanted =
-        showMessage(LoadText(2050).arg(LoadText(name)), LoadText(1209), MessageKind::Question);
-    // The session may have ended during the question, and nothing is left to be sent.
-    return !wanted || !mayChange() || save();
+    const auto areUnsent = [this] {
+        takeValues();
+        return reads && mayChange() && isChanged();
+    };
+    return mayLeave({.kind = UnsavedChanges::Kind::ToSend,
+                     .question = LoadText(2050).arg(LoadText(name)),
+                     .exist = areUnsent,
+                     .keep = [this] { return save(); }});
 }
 
 void DevicePage::ReloadTexts()
@@ -168,8 +189,10 @@ void DevicePage::showValues()
 {
     if (!holdsValues())
         return;
+    form.setReadOnly(false);
     form.showValues();
     valuesShown();
+    form.setReadOnly(!hasRight());
 }
 
 void DevicePage::takeValues()

@@ -62,8 +62,8 @@ protected:
     /// Begins to ask for the settings; readEnded() has to follow, except after question.cancel().
     virtual void beginRead() = 0;
     void readEnded(KestriloResult result);
-    /// The device has nothing that the page could show.
-    void foundNothing();
+    /// There is nothing that the page could show; the text says why.
+    void foundNothing(quint32 why = 2051);
     /// Makes the request that sends the settings as they are now.
     virtual std::function<KestriloResult()> makeSet() = 0;
     /// Whether this user may change this device's settings.
@@ -74,6 +74,8 @@ protected:
     virtual void keepSent() = 0;
     virtual void takeBackSent() = 0;
 
+    /// Whether there is anything to send. Emit stateChanged() when that changes.
+    virtual bool isWorthSending() const { return true; }
     /// What the operator typed can be sent; otherwise the page tells why not.
     virtual bool check() { return true; }
     /// The controls show other values than before: to enable those that depend on others.
@@ -109,7 +111,8 @@ private:
         VideoRequest to;
         int number;
         std::shared_future<void> over; ///< ready when the next ones may follow
-        BackgroundRequest request;
+        std::optional<KestriloResult> result{};
+        BackgroundRequest request{};
     };
 
     bool holdsValues() const { return state >= State::Ready; }
@@ -119,7 +122,8 @@ private:
     void readFailed(const QString& why);
     /// The newest ones on their way to a device; null without any.
     const Sending* lastSet(const DeviceId& device) const;
-    void setEnded(std::list<Sending>::iterator set, KestriloResult result);
+    void setEnded(DeviceId device);
+    void tellEnd(const VideoRequest& to, int number, KestriloResult result);
 
     const quint32 name;
     const bool reads;

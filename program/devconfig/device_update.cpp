@@ -113,6 +113,9 @@ CDeviceUpdate::CDeviceUpdate(CDunmarrowApp& app)
     connect(refreshButton, &QPushButton::clicked, &upgrades, &UpgradeList::refresh);
     connect(startButton, &QPushButton::clicked, &upgrades, &UpgradeList::upgradeAll);
     connect(list, &QTreeView::customContextMenuRequested, this, &CDeviceUpdate::openRowMenu);
+    const auto enable = [this] { startButton->setEnabled(upgrades.mayUpgradeAny()); };
+    connect(&upgrades, &UpgradeList::rowsInserted, this, enable);
+    connect(&upgrades, &UpgradeList::modelReset, this, enable);
     ReloadTexts();
 }
 
@@ -204,11 +207,12 @@ void CDeviceUpdate::openRowMenu(const QPoint& position)
     if (!index.isValid())
         return;
     QMenu menu(this);
-    const bool isMeant = !upgrades.isOther(index.row()) && upgrades.at(index.row()).device.State;
+    const UpgradeDeviceStatus& row = upgrades.at(index.row());
+    const bool isMeant = !upgrades.isOther(index.row()) && row.device.State && row.mayUpgrade();
     QAction* start = menu.addAction(LoadText(603));
     QAction* cancel = menu.addAction(LoadText(604));
     start->setEnabled(isMeant);
-    cancel->setEnabled(isMeant && upgrades.at(index.row()).mayCancel());
+    cancel->setEnabled(isMeant && row.mayCancel());
     const QAction* choice = menu.exec(list->viewport()->mapToGlobal(position));
     if (!choice || !index.isValid()) // the row may be gone by now
         return;

@@ -1,17 +1,17 @@
 #include "program/devconfig/display_live.h"
 
+#include "program/controls/num_edit.h"
 #include "program/controls/texts.h"
 #include "support/base/seam.h"
-#include "support/base/text.h"
 
 namespace {
-constexpr int longestName = 8; ///< bytes in the platform's code page; a device may hold longer ones
+constexpr int longestName = 8; ///< a device may hold longer ones
 }
 
 CDisplayLive::CDisplayLive(CDunmarrowApp& app) : CameraPage(app, 737, GetOsdParam, SetOsdParam)
 {
     addItems(875, 880);
-    form.addText(876, longestName, item(&Camera::ChnName));
+    form.addText(876, 0, item(&Camera::ChnName))->SetFormat(CNumEdit::Format::Name, longestName);
     form.addChoice(878, {883, 884, 885, 886, 887}, item(&Camera::Position));
     form.addChoice(877, {881, 882}, item(&Camera::Preview));
     form.addChoice(873, {881, 882}, param(&OsdParam::PreviewTimeSet));
@@ -25,7 +25,7 @@ bool CDisplayLive::check()
     for (int index = 0; index < names().size(); ++index) {
         const Camera& camera = itemAt(index);
         const auto before = std::ranges::find(held().channels, camera.channel, &Camera::channel);
-        if (camera.ChnName == before->ChnName || toGbk(camera.ChnName).size() <= longestName)
+        if (camera.ChnName == before->ChnName || camera.ChnName.size() <= longestName)
             continue;
         choice->setIndex(index);
         showValues();

@@ -40,11 +40,18 @@ void COverlayStatic::removeSelected()
 
 QRect COverlayStatic::placeOf(const CoverArea& area, const QRect& picture)
 {
-    const auto x = [&picture](int value) { return picture.left() + value * picture.width() / space.width(); };
-    const auto y = [&picture](int value) {
-        return picture.top() + value * picture.height() / space.height();
+    // A device may tell any numbers.
+    const auto along = [](qint64 value, int length, int whole) {
+        return int(std::clamp<qint64>(value, 0, whole)) * length / whole;
     };
-    return {QPoint(x(area.x), y(area.y)), QPoint(x(area.x + area.w) - 1, y(area.y + area.h) - 1)};
+    const auto x = [&](qint64 value) {
+        return picture.left() + along(value, picture.width(), space.width());
+    };
+    const auto y = [&](qint64 value) {
+        return picture.top() + along(value, picture.height(), space.height());
+    };
+    return {QPoint(x(area.x), y(area.y)),
+            QPoint(x(qint64(area.x) + area.w) - 1, y(qint64(area.y) + area.h) - 1)};
 }
 
 /// In the place of the first that is not in use.

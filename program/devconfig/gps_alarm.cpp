@@ -21,7 +21,7 @@ TerminalPage::TerminalPage(CDunmarrowApp& app)
     const TerminalRecord record = [this]() -> CarFunSet& { return values; };
     const bool withLocks = app.settings.clientMode == ClientMode::Locks;
 
-    form.addText(498, 8, param(&CarFunSet::CarNumber));
+    form.addText(498, 0, param(&CarFunSet::CarNumber))->SetFormat(CNumEdit::Format::Name, 8);
     form.addChoice(494, {881, 882}, param(&CarFunSet::RecordCarNumber));
     form.addChoice(493, {881, 882}, param(&CarFunSet::PreviewCarNumber));
     form.addChoice(495, {881, 882}, param(&CarFunSet::RecordGps));
@@ -33,16 +33,10 @@ TerminalPage::TerminalPage(CDunmarrowApp& app)
                    }),
                    param(&CarFunSet::DelayTime));
     form.addChoice(497, {486, 487}, param(&CarFunSet::SpeedSource));
-    CNumEdit* pulses = form.addNumber(512, param(&CarFunSet::Pulse));
-    pulses->SetFormat(CNumEdit::Format::Integer, 6);
-    limitNumber(pulses, 0, 600'000);
+    limitNumber(form.addCount(512, 6, param(&CarFunSet::Pulse)), 0, 600'000);
     form.addBeside(new QLabel(u"(0 - 600000) /km"_s));
-    CNumEdit* interval = form.addNumber(516, param(&CarFunSet::GpsUpdataTime));
-    interval->SetFormat(CNumEdit::Format::Integer, 4);
-    limitNumber(interval, 0, 3600);
-    auto seconds = new QLabel;
-    form.setTextOf(seconds, 517);
-    form.addBeside(seconds);
+    limitNumber(form.addCount(516, 4, param(&CarFunSet::GpsUpdataTime)), 0, 3600);
+    form.addUnit(517);
 
     addTab(499, new CGPSAlarmSubSpeeding(record));
     addTab(502, new CGPSAlarmSubTired(record));
@@ -52,6 +46,7 @@ TerminalPage::TerminalPage(CDunmarrowApp& app)
     }
     addTab(withLocks ? 520 : 510, new CGPSAlarmSubBrake(record, withLocks));
     form.addRow(0, tabs);
+    form.keepUsable(tabs);
     ReloadTexts();
 }
 
@@ -143,6 +138,8 @@ void CGpsAlarm::openTerminal(const QModelIndex& item)
         return;
     if (!terminal->mayClose())
         return tree->select(terminal->device().GUID);
+    if (!isVisible())
+        return; // the session ended during the question
     terminal->setDevice(node->device);
     terminal->read();
 }

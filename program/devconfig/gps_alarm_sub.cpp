@@ -197,12 +197,8 @@ void CGPSAlarmSubTimeset::addPeriod(const TerminalRecord& record, size_t period)
 
 CGPSAlarmSubLock::CGPSAlarmSubLock(const TerminalRecord& record)
 {
-    CNumEdit* interval = addNumber(521, placeOf(record, &CarFunSet::LockStateUpdatetime));
-    interval->SetFormat(CNumEdit::Format::Integer, 4);
-    limitNumber(interval, 0, 3600);
-    auto unit = new QLabel;
-    setTextOf(unit, 517);
-    addBeside(unit);
+    limitNumber(addCount(521, 4, placeOf(record, &CarFunSet::LockStateUpdatetime)), 0, 3600);
+    addUnit(517);
     addChoice(523, {881, 882},
               {[record] { return qint64(record().RecordLockState != 0); },
                [record](qint64 index) { record().RecordLockState = int(index); }});

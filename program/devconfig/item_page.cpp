@@ -11,6 +11,7 @@ ItemChoice::ItemChoice(ValueForm& form, quint32 label, quint32 copyText) : box(n
     box->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon); // names may be long
     box->view()->setTextElideMode(Qt::ElideMiddle);
     form.addRow(label, box);
+    form.keepUsable(box);
     connect(box, &QComboBox::activated, this, [this](int index) {
         if (index != shown)
             emit chosen(index);
@@ -48,9 +49,8 @@ void ItemChoice::askWhereTo()
 }
 
 std::vector<VideoRequest> camerasOf(const CDunmarrowApp& app, const DeviceId& device,
-                                    const std::vector<ChannelType>& types)
+                                    const std::vector<ChannelType>& types, size_t most)
 {
-    constexpr size_t most = 16;
     const std::vector<DEVICE_NODE> nodes = app.devices.GetDeviceNodes(device);
     std::vector<VideoRequest> found;
     for (const ChannelType type : types) {

@@ -118,11 +118,13 @@ private:
     std::vector<std::function<void(const Item&, Item&)>> copies;
 };
 
-/// The cameras of a device by which its settings are asked, in the tree's order, at most 16: those of the
-/// first of these types of which there are any.
+/// The cameras of a device by which its settings are asked, in the tree's order: those of the first of these
+/// types of which there are any. Most settings know 16.
+inline constexpr size_t MostCameras = 16;
 std::vector<VideoRequest> camerasOf(const CDunmarrowApp& app, const DeviceId& device,
                                     const std::vector<ChannelType>& types = {ChannelType::Video,
-                                                                             ChannelType::SubStream});
+                                                                             ChannelType::SubStream},
+                                    size_t most = MostCameras);
 /// The numbers by which a device knows its cameras.
 std::vector<int> channelsOf(const std::vector<VideoRequest>& cameras);
 
@@ -136,13 +138,15 @@ protected:
     using GetCameras = Answer<Param> (*)(LibInstance&, const VideoRequest&, const std::vector<int>& channels);
 
     CameraPage(CDunmarrowApp& app, quint32 title, GetCameras get, typename Base::Set set,
-               std::vector<ChannelType> types = {ChannelType::Video, ChannelType::SubStream})
+               std::vector<ChannelType> types = {ChannelType::Video, ChannelType::SubStream},
+               size_t most = MostCameras)
         : Base(
               app, title,
               [get](LibInstance& library, const VideoRequest& device) { return get(library, device, {}); },
               std::move(set), &Param::channels),
           getCameras(get),
-          types(std::move(types))
+          types(std::move(types)),
+          most(most)
     {
     }
 
@@ -151,7 +155,7 @@ protected:
 
     typename Base::Get request() override
     {
-        cameras = camerasOf(this->app, this->device().PUID, types);
+        cameras = camerasOf(this->app, this->device().PUID, types, most);
         if (cameras.empty())
             return {};
         return [get = getCameras, channels = channelsOf(cameras)](LibInstance& library,
@@ -183,5 +187,6 @@ protected:
 private:
     const GetCameras getCameras;
     const std::vector<ChannelType> types;
+    const size_t most;
     std::vector<VideoRequest> cameras;
 };

@@ -22,22 +22,26 @@ CNetworkSubICCard::CNetworkSubICCard(QWidget* parent)
     for (int i = 0; i < int(locks.size()); ++i) {
         locks[size_t(i)] = new QCheckBox;
         grid->addWidget(locks[size_t(i)], i / inRow, i % inRow);
+        connect(locks[size_t(i)], &QCheckBox::clicked, this, &CNetworkSubICCard::tell);
     }
     grid->addWidget(all, inRow, 0);
     grid->addWidget(okButton, inRow, inRow - 1);
     connect(all, &QCheckBox::clicked, this, [this](bool on) {
         for (QCheckBox* lock : locks)
             lock->setChecked(on);
+        tell();
     });
-    connect(okButton, &QPushButton::clicked, this, [this] {
-        QString list;
-        for (const QCheckBox* lock : locks)
-            list += lock->isChecked() ? u'1' : u'0';
-        hide();
-        emit accepted(list);
-    });
+    connect(okButton, &QPushButton::clicked, this, &QWidget::hide);
     ReloadTexts();
     hide();
+}
+
+void CNetworkSubICCard::tell()
+{
+    QString list;
+    for (const QCheckBox* lock : locks)
+        list += lock->isChecked() ? u'1' : u'0';
+    emit changed(list);
 }
 
 void CNetworkSubICCard::ReloadTexts()
@@ -45,7 +49,7 @@ void CNetworkSubICCard::ReloadTexts()
     for (size_t i = 0; i < locks.size(); ++i)
         locks[i]->setText(lockName(i));
     all->setText(LoadText(1006));
-    okButton->setText(LoadText(735));
+    okButton->setText(LoadText(37));
 }
 
 void CNetworkSubICCard::open(const QString& list)
@@ -69,7 +73,7 @@ CNetworkICCard::CNetworkICCard(CDunmarrowApp& app)
     grid->setColumnStretch(4, 1);
     for (int column = 1; column <= 2; ++column) {
         auto heading = new QLabel;
-        Theme::setLook(heading, Theme::Look::Status);
+        Theme::setLook(heading, Theme::Look::Note);
         grid->addWidget(heading, 0, column);
         form.setTextOf(heading, column == 1 ? 1119 : 1120);
     }
@@ -85,6 +89,10 @@ CNetworkICCard::CNetworkICCard(CDunmarrowApp& app)
         form.setTextOf(row.edit, 1121);
         connect(row.used, &QCheckBox::toggled, row.id, &QWidget::setEnabled);
         connect(row.used, &QCheckBox::toggled, row.edit, &QWidget::setEnabled);
+        connect(row.used, &QCheckBox::toggled, editor, [this, card](bool isUsed) {
+            if (!isUsed && card == editedCard)
+                editor->hide();
+        });
         connect(row.edit, &QPushButton::clicked, this, [this, card] {
             editedCard = card;
             editor->open(rows[card].list->text());
@@ -93,7 +101,7 @@ CNetworkICCard::CNetworkICCard(CDunmarrowApp& app)
     }
     form.addRow(0, table);
     form.addRow(0, editor);
-    connect(editor, &CNetworkSubICCard::accepted, this,
+    connect(editor, &CNetworkSubICCard::changed, this,
             [this](const QString& list) { rows[editedCard].list->setText(list); });
     ReloadTexts();
 }

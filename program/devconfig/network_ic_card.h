@@ -17,9 +17,11 @@ public:
     void ReloadTexts() override;
 
 signals:
-    void accepted(const QString& list);
+    void changed(const QString& list);
 
 private:
+    void tell();
+
     std::array<QCheckBox*, 12> locks;
     QCheckBox* all;
     QPushButton* okButton;

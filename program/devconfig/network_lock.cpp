@@ -82,7 +82,7 @@ CNetworkLock::CNetworkLock(CDunmarrowApp& app) : ParamPage(app, 765, getLocks, s
     grid->setColumnStretch(3, 1);
     for (int column = 0; column < 3; ++column) {
         headings[size_t(column)] = new QLabel;
-        Theme::setLook(headings[size_t(column)], Theme::Look::Status);
+        Theme::setLook(headings[size_t(column)], Theme::Look::Note);
         grid->addWidget(headings[size_t(column)], 0, column);
     }
     form.setTextOf(headings[0], 1321);

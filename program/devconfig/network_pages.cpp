@@ -6,6 +6,7 @@
 
 #include "program/controls/num_edit.h"
 #include "program/controls/texts.h"
+#include "program/devconfig/stream_rates.h"
 
 using namespace Qt::StringLiterals;
 
@@ -76,11 +77,12 @@ CNetworkMobile::CNetworkMobile(CDunmarrowApp& app) : ParamPage(app, 747, GetMobi
 CNetworkPlat::CNetworkPlat(CDunmarrowApp& app) : ParamPage(app, 749, GetPlatformParam, SetPlatformParam)
 {
     using Record = PlatformParamRecord;
-    constexpr int longestId = 28, longestAddress = 34;
+    constexpr int longestId = 28, widthOfId = 250, longestAddress = 34;
     static const QRegularExpression digits(u"\\d{0,%1}"_s.arg(longestId));
     QCheckBox* isUsed = form.addCheck(1204, param(&Record::PlatformEnable));
     QLineEdit* id = form.addText(2002, longestId, param(&Record::PuID));
     id->setValidator(new QRegularExpressionValidator(digits, id));
+    id->setMinimumWidth(widthOfId);
     QLineEdit* address = form.addText(2003, longestAddress, param(&Record::PlatformAddr));
     CNumEdit* port = form.addNumber(2004, param(&Record::PlatformPort));
     port->SetFormat(CNumEdit::Format::Integer, portDigits);
@@ -112,8 +114,10 @@ CNetworkSubStream::CNetworkSubStream(CDunmarrowApp& app)
             return rates;
         },
         item(&Item::SubFps));
+    form.addUnit(frameRateUnit);
     form.addChoice(918, Entries([] { return u"8 16 24 32 48 64 80 96 128 160 192 224 256"_s.split(u' '); }),
                    item(&Item::SubBitrate));
+    form.addUnit(bitrateUnit);
     form.addChoice(919, {881, 882}, item(&Item::SubAudio));
     ReloadTexts();
 }

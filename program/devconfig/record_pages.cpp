@@ -93,6 +93,7 @@ CRecordMainStream::CRecordMainStream(CDunmarrowApp& app)
             return entries;
         },
         item(&Item::MainFps));
+    form.addUnit(frameRateUnit);
     bitrate = form.addList(
         918,
         [this] {
@@ -104,6 +105,7 @@ CRecordMainStream::CRecordMainStream(CDunmarrowApp& app)
             return entries;
         },
         item(&Item::MainBitrate));
+    form.addUnit(bitrateUnit);
     form.addChoice(919, {881, 882}, item(&Item::MainAudio));
     for (const QComboBox* box : {resolution, rate})
         connect(box, &QComboBox::currentIndexChanged, this, [this] { form.relist(bitrate); });

@@ -6,6 +6,9 @@
 
 /// What a recorder's main streams can be.
 
+/// Texts that stand behind their values, and behind those of other streams.
+inline constexpr quint32 frameRateUnit = 2615, bitrateUnit = 2620;
+
 /// In kbit/s; VxPlat_SoleMainStreamSet_t::MainBitrate is a position in it.
 std::span<const int> mainBitrates();
 

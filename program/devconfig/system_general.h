@@ -11,7 +11,7 @@ class QLabel;
 class QPushButton;
 class QTimeEdit;
 
-/// Date, time, summer time and time server of a device. No device can be asked for these yet, so no window
+/// Date, time, summer time and time server of a device. Devices have no command for these, so no window
 /// offers the page.
 class CSystemGeneral : public CCuDialog
 {

@@ -5,6 +5,7 @@
 
 #include "program/controls/texts.h"
 #include "program/devconfig/alarm_rows.h"
+#include "support/base/seam.h"
 
 using namespace Qt::StringLiterals;
 
@@ -27,23 +28,35 @@ CAdvancedDefault::CAdvancedDefault(CDunmarrowApp& app) : ParamPage(app, 762, {},
     using Flags = DefaultSetFlags;
     static constexpr Flags everything{true, true, true, true, true, true, true};
     QCheckBox* all = form.addCheck(1006, {[this] { return values == everything; }, [](qint64) {}});
-    const std::pair<quint32, bool Flags::*> groups[] = {
+    const std::pair<quint32, bool Flags::*> flags[] = {
         {1017, &Flags::DisplaySet_flag}, {1018, &Flags::RecordSet_flag}, {1019, &Flags::NetworkSet_flag},
         {1020, &Flags::AlarmSet_flag},   {1021, &Flags::DeviceSet_flag}, {1022, &Flags::SystemSet_flag},
         {1023, &Flags::AdvanceSet_flag}};
-    std::vector<QCheckBox*> boxes;
-    for (const auto& [name, flag] : groups)
-        boxes.push_back(form.addCheck(name, param(flag)));
-    const auto follow = [all, boxes] {
-        all->setChecked(std::ranges::all_of(boxes, [](const QCheckBox* box) { return box->isChecked(); }));
-    };
-    for (const QCheckBox* box : boxes)
-        connect(box, &QCheckBox::toggled, all, follow);
-    connect(all, &QCheckBox::clicked, this, [boxes](bool ticked) {
-        for (QCheckBox* box : boxes)
-            box->setChecked(ticked);
+    for (const auto& [name, flag] : flags)
+        groups.push_back(form.addCheck(name, param(flag)));
+    for (const QCheckBox* group : groups) {
+        connect(group, &QCheckBox::toggled, this, [this, all] {
+            all->setChecked(std::ranges::all_of(groups, &QCheckBox::isChecked));
+            emit stateChanged();
+        });
+    }
+    connect(all, &QCheckBox::clicked, this, [this](bool ticked) {
+        for (QCheckBox* group : groups)
+            group->setChecked(ticked);
     });
     ReloadTexts();
+}
+
+bool CAdvancedDefault::isWorthSending() const
+{
+    return std::ranges::any_of(groups, &QCheckBox::isChecked);
+}
+
+/// Nothing brings the device's settings back.
+bool CAdvancedDefault::save()
+{
+    return showMessage(LoadText(2613).arg(device().PUName), LoadText(1209), MessageKind::Question) &&
+           ParamPage::save();
 }
 
 // --- Events ---

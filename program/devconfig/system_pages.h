@@ -19,6 +19,13 @@ class CAdvancedDefault : public ParamPage<DefaultSetFlags>
 
 public:
     explicit CAdvancedDefault(CDunmarrowApp& app);
+
+    bool save() override;
+
+private:
+    bool isWorthSending() const override;
+
+    std::vector<QCheckBox*> groups;
 };
 
 /// What the device does when something is wrong with itself.

@@ -148,6 +148,8 @@ void UpgradeList::followTree()
 
 void UpgradeList::ask(const UpgradeDeviceStatus& status)
 {
+    if (!status.device.may(DeviceRight::SetUp))
+        return;
     requests.add(
         [&library = app.library, device = status.device] { return GetPuUpgradeInfo(library, device); },
         [this, id = status.device.PUID, order = status.order](const auto& answer) {
@@ -218,6 +220,11 @@ bool UpgradeList::isOther(int row) const
     return !firmware.folder.isEmpty() && at(row).PacketType != firmware.folder;
 }
 
+bool UpgradeList::mayUpgradeAny() const
+{
+    return rows.empty() || std::ranges::any_of(rows, &UpgradeDeviceStatus::mayUpgrade);
+}
+
 void UpgradeList::upgradeAll()
 {
     for (size_t i = 0; i < rows.size(); ++i) {
@@ -237,7 +244,8 @@ void UpgradeList::upgrade(int row)
 
 void UpgradeList::order(UpgradeDeviceStatus& status)
 {
-    if (!status.device.State || status.isUnderWay() || status.step == UpgradeStep::Waiting)
+    if (!status.device.State || !status.mayUpgrade() || status.isUnderWay() ||
+        status.step == UpgradeStep::Waiting)
         return;
     status.step = UpgradeStep::Waiting;
     status.percent = 0;
@@ -346,11 +354,13 @@ int UpgradeList::rowCount(const QModelIndex& parent) const
 
 QString UpgradeList::statusText(int row) const
 {
-    constexpr quint32 offLine = 606;
+    constexpr quint32 offLine = 606, noRight = 2617;
     const UpgradeDeviceStatus& status = at(row);
     const bool isRestarting = status.step == UpgradeStep::Restarting && Clock::steady() < status.restartEnds;
     if (!status.device.State && !isRestarting)
         return LoadText(offLine);
+    if (!status.mayUpgrade() && !status.isUnderWay()) // somebody else may upgrade it
+        return LoadText(noRight);
     if (status.step == UpgradeStep::Other)
         return {};
     const QString text = LoadText(quint32(status.step));

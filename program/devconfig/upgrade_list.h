@@ -47,6 +47,8 @@ struct UpgradeDeviceStatus
     /// When a restart takes too long, by Clock::steady().
     std::chrono::milliseconds restartEnds{0};
 
+    /// Who may not see its settings never learns which firmware it is for.
+    bool mayUpgrade() const { return device.may(DeviceRight::SetUp) && device.may(DeviceRight::ChangeSetUp); }
     bool isUnderWay() const { return step == UpgradeStep::Upgrading || step == UpgradeStep::Restarting; }
     /// Not while the order is just being sent.
     bool mayCancel() const
@@ -84,6 +86,8 @@ public:
     void choose(const FirmwareChoice& choice);
     /// The chosen firmware is for another type of device, as far as this one has told its own.
     bool isOther(int row) const;
+    /// Whether the user may upgrade any of them; true without any.
+    bool mayUpgradeAny() const;
     /// Sends the chosen firmware to all that it is for.
     void upgradeAll();
     void upgrade(int row);

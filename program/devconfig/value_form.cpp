@@ -90,6 +90,7 @@ void ValueForm::addGroup(quint32 name)
 
 void ValueForm::addRow(quint32 name, QWidget* control, Width width)
 {
+    controls.push_back(control);
     const int row = grid->rowCount();
     if (name == 0) {
         grid->addWidget(control, row, 0, 1, -1);
@@ -108,13 +109,41 @@ void ValueForm::addRow(quint32 name, QWidget* control, Width width)
 
 void ValueForm::addBeside(QWidget* control)
 {
+    controls.push_back(control);
     grid->addWidget(control, grid->rowCount() - 1, 2);
+}
+
+void ValueForm::addUnit(quint32 text)
+{
+    auto unit = new QLabel;
+    setTextOf(unit, text);
+    addBeside(unit);
 }
 
 void ValueForm::addAside(QWidget* control)
 {
+    controls.push_back(control);
     left->addStretch();
     sides->addWidget(control, 1);
+}
+
+void ValueForm::keepUsable(const QWidget* control)
+{
+    std::erase(controls, control);
+}
+
+void ValueForm::setReadOnly(bool readOnly)
+{
+    for (QWidget* control : std::exchange(locked, {}))
+        control->setEnabled(true);
+    for (QWidget* control : controls) {
+        if (!readOnly || !control->isEnabledTo(this) || qobject_cast<QLabel*>(control))
+            continue;
+        control->setEnabled(false);
+        locked.push_back(control);
+    }
+    for (ValueForm* inner : findChildren<ValueForm*>())
+        inner->setReadOnly(readOnly);
 }
 
 void ValueForm::setRowVisible(const QWidget* control, bool visible)
@@ -187,6 +216,7 @@ void ValueForm::relist(QComboBox* list)
 QCheckBox* ValueForm::addCheck(quint32 name, const Place<qint64>& value)
 {
     auto box = new QCheckBox;
+    controls.push_back(box);
     grid->addWidget(box, grid->rowCount(), 1, 1, -1);
     setTextOf(box, name);
     const auto [show, take] = changes(
@@ -214,13 +244,24 @@ CNumEdit* ValueForm::addText(quint32 name, int longest, const Place<QString>& va
 
 CNumEdit* ValueForm::addNumber(quint32 name, const Place<qint64>& value)
 {
+    return addDigits(name, value, {});
+}
+
+CNumEdit* ValueForm::addCount(quint32 name, int longest, const Place<qint64>& value)
+{
+    CNumEdit* edit = addDigits(name, value, 0);
+    edit->SetFormat(CNumEdit::Format::Count, longest);
+    return edit;
+}
+
+CNumEdit* ValueForm::addDigits(quint32 name, const Place<qint64>& value, std::optional<qint64> empty)
+{
     CNumEdit* edit = addEdit(name);
     const auto [show, take] = changes(
         value, [edit](qint64 number) { edit->setText(QString::number(number)); },
-        // An empty field is no number: the value stays.
-        [edit, value] {
+        [edit, value, empty] {
             if (edit->text().isEmpty())
-                edit->setText(QString::number(value.get()));
+                edit->setText(QString::number(empty ? *empty : value.get()));
             return edit->text().toLongLong();
         });
     addValue(show, take);

@@ -2,6 +2,7 @@
 
 #include <functional>
 #include <initializer_list>
+#include <optional>
 #include <type_traits>
 #include <vector>
 
@@ -78,7 +79,10 @@ public:
     QCheckBox* addCheck(quint32 name, const Place<qint64>& value);
     /// The longest that can be typed counts in bytes of the platform's code page.
     CNumEdit* addText(quint32 name, int longest, const Place<QString>& value);
+    /// An empty field leaves the value as it was.
     CNumEdit* addNumber(quint32 name, const Place<qint64>& value);
+    /// A number that may be 0, for which an empty field stands, too.
+    CNumEdit* addCount(quint32 name, int longest, const Place<qint64>& value);
     /// Hours and minutes.
     QTimeEdit* addTime(quint32 name, const Place<QTime>& value);
     /// Words that cannot be changed.
@@ -93,8 +97,14 @@ public:
     void addRow(quint32 name, QWidget* control, Width width = Width::Field);
     /// Stands at the right of the control in the last row.
     void addBeside(QWidget* control);
+    /// The same for the unit of a value.
+    void addUnit(quint32 text);
     /// Stands at the right of all rows.
     void addAside(QWidget* control);
+    /// A control that changes no value, but chooses what is shown.
+    void keepUsable(const QWidget* control);
+    /// Until the next call, the values can be seen but not changed.
+    void setReadOnly(bool readOnly);
     /// Hides or shows a control together with its label.
     void setRowVisible(const QWidget* control, bool visible);
 
@@ -122,6 +132,7 @@ private:
     };
 
     CNumEdit* addEdit(quint32 name);
+    CNumEdit* addDigits(quint32 name, const Place<qint64>& value, std::optional<qint64> empty);
 
     struct List
     {
@@ -137,5 +148,7 @@ private:
     std::vector<List> lists;
     std::vector<Value> values;
     std::vector<Row> rows;
+    std::vector<QWidget*> controls; ///< that change values
+    std::vector<QWidget*> locked;   ///< those that could be used before the form became read-only
     std::vector<std::function<void()>> texts;
 };

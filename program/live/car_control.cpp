@@ -8,6 +8,7 @@
 #include "program/controls/empty_note.h"
 #include "program/controls/texts.h"
 #include "program/state/helpers.h"
+#include "program/state/rights.h"
 #include "support/base/seam.h"
 #include "support/base/text.h"
 #include "support/base/time.h"
@@ -132,6 +133,7 @@ void CCarControl::LoadVehicles(const std::vector<VideoRequest>& vehicles)
         if (app.devices.FindNodeById(id.channel(DeviceId::Locks)) && ticks.try_emplace(id).second)
             added.push_back(vehicle);
     }
+    EnableControls();
     vehicleList->AddVehicleRows(rows.FillVehicleList(added));
     if (!vehicleList->currentItem())
         vehicleList->setCurrentItem(vehicleList->topLevelItem(0));
@@ -142,6 +144,7 @@ void CCarControl::ClearVehicles()
     reading.cancel();
     shown = {};
     ticks.clear();
+    EnableControls();
     vehicleList->clear();
     lockList->clear();
     if (isVisible() && !running)
@@ -285,8 +288,15 @@ void CCarControl::finish()
 
 void CCarControl::EnableControls()
 {
-    for (QPushButton* button : {sealButton, unsealButton})
-        button->setEnabled(!commands.isRunning());
+    const auto enable = [this](QPushButton* button, DeviceRight right) {
+        const bool mayAny = ticks.empty() || std::ranges::any_of(ticks, [&](const auto& vehicle) {
+                                return mayUseLocks(app, vehicle.first, right);
+                            });
+        button->setEnabled(mayAny && !commands.isRunning());
+        button->setToolTip(mayAny ? QString() : LoadText(1285));
+    };
+    enable(sealButton, DeviceRight::Seal);
+    enable(unsealButton, DeviceRight::Unseal);
 }
 
 void CCarControl::showFailures(const QStringList& lines)

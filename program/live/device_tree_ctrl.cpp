@@ -10,12 +10,15 @@
 #include "program/controls/texts.h"
 #include "program/controls/theme.h"
 #include "program/state/helpers.h"
+#include "program/state/rights.h"
 #include "support/base/seam.h"
 
 using namespace Qt::StringLiterals;
 
 namespace {
-/// Commands without anything to run are those still to come.
+constexpr quint32 noRightToSwitch = 2619;
+
+/// A command without anything to run is disabled.
 QAction* add(QMenu& menu, quint32 text, const std::function<void()>& run = {})
 {
     QAction* command = menu.addAction(LoadText(text));
@@ -279,9 +282,11 @@ void CDeviceTreeCtrl::addChannelCommands(QMenu& menu, const VideoRequest& channe
     } else if (channel.GUType == ChannelType::AlarmInput) {
         for (const quint32 text : {205, 206, 207})
             add(menu, text);
-    } else {
+    } else if (mayActOnDevices(app)) {
         add(menu, 208, [this, channel] { switchOutput(channel, true); });
         add(menu, 209, [this, channel] { switchOutput(channel, false); });
+    } else {
+        add(menu, noRightToSwitch);
     }
 }
 
@@ -291,8 +296,9 @@ void CDeviceTreeCtrl::switchOutput(const VideoRequest& output, bool on)
     request->start([&library = app.library, output, on] { return IoControl(library, output, on); },
                    [this, request, name = output.PUName + u'\n' + output.GUName](KestriloResult result) {
                        switching.erase(request);
+                       const quint32 why = result == KestriloResult::Refused ? noRightToSwitch : 1904;
                        if (result != KestriloResult::Ok)
-                           app.ShowNote(NoteKind::Notice, name + u'\n' + LoadText(1904));
+                           app.ShowNote(NoteKind::Notice, name + u'\n' + LoadText(why));
                    });
 }
 

@@ -39,7 +39,7 @@ CToolbarPreview::CToolbarPreview(CDunmarrowApp& app, CMngPreview& grid)
     for (const Button button :
          {Split, Buffer, Titles, ActualSize, PreviousPage, FollowingPage, FullScreen, ScreenPtz}) {
         if (button == Titles || button == PreviousPage || button == FullScreen)
-            addSeparator(layout);
+            separators.emplace_back(addSeparator(layout), button);
         layout->addWidget(buttons[button]);
     }
     layout->addStretch();
@@ -72,7 +72,7 @@ CToolbarPreview::CToolbarPreview(CDunmarrowApp& app, CMngPreview& grid)
     ReloadTexts();
 }
 
-void CToolbarPreview::addSeparator(QHBoxLayout* layout)
+QWidget* CToolbarPreview::addSeparator(QHBoxLayout* layout)
 {
     auto line = new QWidget;
     line->setFixedSize(1, 20);
@@ -83,7 +83,7 @@ void CToolbarPreview::addSeparator(QHBoxLayout* layout)
     margins->setContentsMargins(8, 0, 8, 0);
     margins->addWidget(line);
     layout->addWidget(separator);
-    separators.push_back(separator);
+    return separator;
 }
 
 void CToolbarPreview::addGrid(WindowGrid& windows)
@@ -112,15 +112,23 @@ void CToolbarPreview::updateButtons()
     const SysConfig& settings = app.settings;
     const bool isLive = shown == &grid;
     const bool hasSound = isLive && grid.GetSelectedWindow()->GetVideoRequest().may(DeviceRight::Sound);
-    for (const Button button : {Buffer, ActualSize, ScreenPtz})
-        buttons[button]->setVisible(isLive);
-    for (const Button button : {Split, PreviousPage, FollowingPage})
-        buttons[button]->setVisible(canSplit);
-    buttons[Titles]->setVisible(shown);
-    for (QWidget* separator : separators)
-        separator->setVisible(shown);
-    buttons[Sound]->setVisible(hasSound);
+    std::array<bool, Buttons> visible;
+    visible.fill(true);
+    visible[Buffer] = visible[ActualSize] = visible[ScreenPtz] = isLive;
+    visible[Split] = visible[PreviousPage] = visible[FollowingPage] = canSplit;
+    visible[Titles] = shown;
+    visible[Sound] = hasSound;
+    for (size_t i = 0; i < Buttons; ++i)
+        buttons[i]->setVisible(visible[i]);
     volume->setVisible(hasSound);
+    // Each group of buttons is set apart from those before it, if there are any of both.
+    for (size_t i = 0; i < separators.size(); ++i) {
+        const auto [separator, first] = separators[i];
+        const auto group = visible.begin() + first;
+        const auto end = visible.begin() + (i + 1 < separators.size() ? separators[i + 1].second : Sound);
+        separator->setVisible(std::find(visible.begin(), group, true) != group &&
+                              std::find(group, end, true) != end);
+    }
     buttons[PreviousPage]->setEnabled(shown && shown->page() > 0);
     buttons[FollowingPage]->setEnabled(shown && shown->page() < shown->pages() - 1);
     buttons[Titles]->SetSelected(settings.ShowCaption);

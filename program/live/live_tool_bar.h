@@ -42,7 +42,7 @@ private:
         Collapse,
         Buttons
     };
-    void addSeparator(QHBoxLayout* layout);
+    QWidget* addSeparator(QHBoxLayout* layout);
     void toggle(bool SysConfig::*setting);
     void toggleSound();
     void showBufferMenu();
@@ -53,7 +53,7 @@ private:
     std::array<CPngButton*, Buttons> buttons{};
     QSlider* volume;
     CSplitDlg* splitChooser;
-    std::vector<QWidget*> separators;
+    std::vector<std::pair<QWidget*, Button>> separators; ///< with the buttons that they stand before
     WindowGrid* shown; ///< null when none is
     bool canSplit = true;
 };

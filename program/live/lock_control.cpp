@@ -8,6 +8,7 @@
 #include "program/controls/check_list.h"
 #include "program/controls/empty_note.h"
 #include "program/controls/texts.h"
+#include "program/state/rights.h"
 #include "support/base/text.h"
 #include "support/base/time.h"
 
@@ -208,6 +209,11 @@ QTreeWidgetItem* CDlgLockCtrl::rowOf(const DeviceId& vehicle) const
 void CDlgLockCtrl::countRows()
 {
     header->setText(fillText(LoadText(1358), {list->topLevelItemCount()}));
+    bool mayAny = list->topLevelItemCount() == 0;
+    for (int row = 0; row < list->topLevelItemCount() && !mayAny; ++row)
+        mayAny = mayUseLocks(app, vehicleOf(list->topLevelItem(row)), DeviceRight::Unseal);
+    unsealButton->setEnabled(mayAny);
+    unsealButton->setToolTip(mayAny ? QString() : LoadText(1285));
     emit waitingChanged(list->topLevelItemCount());
 }
 
@@ -232,6 +238,8 @@ void CDlgLockCtrl::showResult(const std::vector<LockCommands::Card>& cards, Kest
 {
     if (result == KestriloResult::Ok)
         return; // the vehicles tell the rest
-    status->setText(fillText(LoadText(1359), {cards.front().ICCardID, int(cards.size())}));
+    status->setText(result == KestriloResult::Refused
+                        ? LoadText(1285)
+                        : fillText(LoadText(1359), {cards.front().ICCardID, int(cards.size())}));
     statusEnd.start();
 }

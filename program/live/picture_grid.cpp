@@ -1,5 +1,7 @@
 #include "program/live/picture_grid.h"
 
+#include <unordered_set>
+
 using namespace std::chrono_literals;
 
 namespace {
@@ -13,6 +15,7 @@ CMngPicture::CMngPicture(CDunmarrowApp& app) : app(app)
         auto window = new CDlgPicture(app);
         addWindow(window);
         connect(window, &CDlgPicture::answered, this, [this, window] { onAnswered(window); });
+        connect(window, &CDlgPicture::channelChanged, this, &CMngPicture::nameVehicles);
     }
     followAlarms(app.events);
     connect(&refreshing, &QTimer::timeout, this, [this] {
@@ -76,6 +79,18 @@ void CMngPicture::followDevices()
     }
 }
 
+/// Cameras of several vehicles have the same names.
+void CMngPicture::nameVehicles()
+{
+    std::unordered_set<DeviceId> vehicles;
+    for (const CDlgPicture* window : windows()) {
+        if (window->isPlaying())
+            vehicles.insert(window->GetVideoRequest().PUID.device());
+    }
+    for (CDlgPicture* window : windows())
+        window->nameVehicle(vehicles.size() > 1);
+}
+
 // --- New pictures ---
 
 void CMngPicture::Refresh()
@@ -103,8 +118,13 @@ void CMngPicture::showAll()
 {
     longestWait.stop();
     unanswered.clear();
-    if (const int split = std::exchange(nextSplit, 0))
+    if (const int split = std::exchange(nextSplit, 0)) {
         SetSplit(split, 1);
+        if (page() > 0) { // a step is in the first windows
+            ShowOneWindow(-1);
+            showPage(0);
+        }
+    }
     for (CDlgPicture* window : windows())
         window->ShowPicture();
 }

@@ -54,6 +54,7 @@ private:
     void onAnswered(CDlgPicture* window);
     void showAll();
     void followDevices();
+    void nameVehicles();
 
     CDunmarrowApp& app;
     QTimer refreshing;

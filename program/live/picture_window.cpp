@@ -107,6 +107,12 @@ void CDlgPicture::CloseChannel()
     emit channelChanged();
 }
 
+void CDlgPicture::nameVehicle(bool named)
+{
+    namesVehicle = named;
+    updateStrip();
+}
+
 void CDlgPicture::RequestPicture()
 {
     source.askNext();
@@ -141,6 +147,8 @@ void CDlgPicture::writeStrip(StripWriter& strip) const
     if (!isPlaying())
         return strip.write(LoadText(146) + QString::number(index() + 1), Theme::disabled);
     strip.write(channel.GUName, nameColour());
+    if (namesVehicle && !channel.GUName.contains(channel.PUName))
+        strip.write(channel.PUName, nameColour());
     strip.write(seenSince, Theme::secondText);
 }
 

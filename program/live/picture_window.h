@@ -19,6 +19,8 @@ public:
     void OpenChannel(const VideoRequest& channel);
     void CloseChannel();
     const VideoRequest& GetVideoRequest() const override { return channel; }
+    /// Whether the strip tells the vehicle after the camera.
+    void nameVehicle(bool named);
 
     void RequestPicture();
     /// Shows what has come since. Until then the picture before stays.
@@ -45,6 +47,7 @@ private:
     StillView* const view;
     CPngButton* const closeButton;
     VideoRequest channel;
+    bool namesVehicle = false;
     NewestPicture source;
 
     // What has come and is not shown yet

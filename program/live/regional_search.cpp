@@ -21,7 +21,7 @@ CDlgSMSAndRegionalSearchVehicles::CDlgSMSAndRegionalSearchVehicles(CDunmarrowApp
         tabs->addTab({});
         tabs->addTab({});
         exportButton = new QPushButton;
-        found = new CDlgRegionalSearchVehicles(app);
+        found = new CDlgRegionalSearchVehicles(app, CDlgRegionalSearchVehicles::Ticks::OnLine);
         locks = new CCarControl(app, commands, rows, this, Place::Page);
         auto top = new QHBoxLayout;
         top->addWidget(tabs);
@@ -104,6 +104,8 @@ void CDlgSMSAndRegionalSearchVehicles::beginMessage(const std::vector<VideoReque
     if (isVisible())
         message->forgetResult();
     message->SetTargetVehicles(vehicles);
+    if (mode == Mode::Message)
+        message->beginWriting();
 }
 
 void CDlgSMSAndRegionalSearchVehicles::changeGroup(const std::vector<VideoRequest>& vehicles, bool join)

@@ -27,7 +27,7 @@ public:
     void SetTargetVehicles(const std::vector<VideoRequest>& vehicles);
     void changeGroup(const std::vector<VideoRequest>& vehicles, bool join);
 
-    /// The vehicles found in an area: all of them are ticked, and those on line get the message.
+    /// The vehicles found in an area: those on line are ticked, and get the message.
     void showFound(const std::vector<VehicleList::SearchRow>& found);
 
     void ReloadTexts() override;

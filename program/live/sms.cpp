@@ -4,13 +4,16 @@
 #include <QComboBox>
 #include <QGridLayout>
 #include <QLabel>
+#include <QMimeData>
 #include <QPlainTextEdit>
 #include <QProgressBar>
 #include <QPushButton>
+#include <QScrollArea>
 #include <QTextBlock>
 
 #include "program/controls/texts.h"
 #include "program/state/message_presets.h"
+#include "program/state/rights.h"
 #include "support/base/seam.h"
 #include "support/base/text.h"
 
@@ -21,6 +24,21 @@ void notice(quint32 text)
 {
     showMessage(LoadText(text), LoadText(1209), MessageKind::Notice);
 }
+
+/// Takes no more of what is pasted than could ever have room: to lay out megabytes would hold the window.
+class MessageEdit : public QPlainTextEdit
+{
+protected:
+    void insertFromMimeData(const QMimeData* source) override
+    {
+        const QString text = source->text();
+        if (text.size() <= LongestMessage)
+            return QPlainTextEdit::insertFromMimeData(source);
+        QMimeData start;
+        start.setText(text.first(LongestMessage));
+        QPlainTextEdit::insertFromMimeData(&start);
+    }
+};
 } // namespace
 
 CDlgSMS::CDlgSMS(CDunmarrowApp& app)
@@ -28,7 +46,7 @@ CDlgSMS::CDlgSMS(CDunmarrowApp& app)
       message(app.library),
       names(new QPlainTextEdit),
       presets(new QComboBox),
-      text(new QPlainTextEdit),
+      text(new MessageEdit),
       room(new QLabel),
       progress(new QProgressBar),
       status(new QLabel),
@@ -52,8 +70,18 @@ CDlgSMS::CDlgSMS(CDunmarrowApp& app)
     text->setTabChangesFocus(true);
     presets->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
     presets->setMinimumContentsLength(20);
+    // Nothing moves while a message is sent, or when many vehicles failed.
     progress->setTextVisible(false);
+    QSizePolicy kept = progress->sizePolicy();
+    kept.setRetainSizeWhenHidden(true);
+    progress->setSizePolicy(kept);
     progress->hide();
+    auto result = new QScrollArea;
+    result->setWidget(status);
+    result->setWidgetResizable(true);
+    result->setFrameShape(QFrame::NoFrame);
+    result->setFixedHeight(3 * status->fontMetrics().lineSpacing());
+    status->setAlignment(Qt::AlignLeft | Qt::AlignTop);
     status->setWordWrap(true);
     status->setTextInteractionFlags(Qt::TextSelectableByMouse);
     Theme::setLook(room, Theme::Look::Note);
@@ -79,7 +107,7 @@ CDlgSMS::CDlgSMS(CDunmarrowApp& app)
     }
     purposeRow->addStretch();
     auto sendRow = new QHBoxLayout;
-    sendRow->addWidget(status, 1);
+    sendRow->addWidget(result, 1);
     sendRow->addWidget(sendButton, 0, Qt::AlignTop);
 
     auto layout = new QGridLayout(this);
@@ -135,6 +163,11 @@ void CDlgSMS::SetTargetVehicles(std::vector<VideoRequest> recipients)
     names->setPlainText(list);
 }
 
+void CDlgSMS::beginWriting()
+{
+    text->setFocus();
+}
+
 bool CDlgSMS::isWriting() const
 {
     return text->hasFocus();
@@ -146,14 +179,17 @@ bool CDlgSMS::isWriting() const
 void CDlgSMS::limitText()
 {
     const QString written = text->toPlainText();
-    qsizetype excess = messageBytes(written).size() - LongestMessage;
-    if (excess > 0) {
+    const qsizetype spare = LongestMessage - messageBytes(written).size();
+    if (spare < 0) {
         const int end = std::min(insertedTo, int(written.size()));
-        int kept = end;
-        while (excess > 0 && kept > inserted) {
-            const int width = kept - inserted > 1 && written[kept - 1].isLowSurrogate() ? 2 : 1;
-            kept -= width;
-            excess -= messageBytes(written.sliced(kept, width)).size();
+        int kept = inserted;
+        qsizetype left = spare + messageBytes(written.sliced(inserted, end - inserted)).size();
+        while (kept < end) {
+            const int width = written[kept].isHighSurrogate() && kept + 1 < end ? 2 : 1;
+            left -= messageBytes(written.sliced(kept, width)).size();
+            if (left < 0)
+                break;
+            kept += width;
         }
         QTextCursor cursor(text->document());
         cursor.joinPreviousEditBlock();
@@ -163,13 +199,14 @@ void CDlgSMS::limitText()
         cursor.endEditBlock();
         return; // the text has changed once more
     }
-    room->setText(LoadText(1053) + QString::number(-excess) + LoadText(1054));
+    room->setText(LoadText(1053) + QString::number(spare) + LoadText(1054));
 }
 
 /// Another window may have changed them.
 void CDlgSMS::showEvent(QShowEvent* event)
 {
     listPresets(readMessagePresets());
+    showRight();
     QWidget::showEvent(event);
 }
 
@@ -198,6 +235,9 @@ void CDlgSMS::changePresets(Change change)
         return notice(change == Change::Replace ? 1059 : 1060);
     if (writes && written.isEmpty())
         return notice(1058);
+    if (change == Change::Clear &&
+        !showMessage(fillText(LoadText(2671), {int(next.size())}), LoadText(613), MessageKind::Question))
+        return;
     switch (change) {
     case Change::Add:
         next.append(written);
@@ -269,6 +309,16 @@ void CDlgSMS::forgetResult()
 {
     if (!message.isRunning())
         tell({}, Theme::Look::Normal);
+    showRight();
+}
+
+/// Who may not write reads so before anything is typed.
+void CDlgSMS::showRight()
+{
+    const bool mayWrite = mayActOnDevices(app);
+    sendButton->setEnabled(mayWrite);
+    if (!mayWrite)
+        tell(LoadText(2618), Theme::Look::Error);
 }
 
 void CDlgSMS::tell(const QString& text, Theme::Look look)

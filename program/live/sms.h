@@ -27,6 +27,8 @@ public:
     void SetTargetVehicles(std::vector<VideoRequest> vehicles);
     const std::vector<VideoRequest>& targets() const { return vehicles; }
 
+    /// Puts the keyboard into the text, also before the window is shown.
+    void beginWriting();
     /// Whether the keyboard is in the text, where Enter begins a new line.
     bool isWriting() const;
     void ReloadTexts();
@@ -53,6 +55,7 @@ private:
     void showSending(int done, int all);
     void showResult(const std::vector<VideoRequest>& failed);
     void tell(const QString& text, Theme::Look look);
+    void showRight();
 
     CDunmarrowApp& app;
     VehicleMessage message;

@@ -6,11 +6,25 @@
 #include "program/controls/spreadsheet.h"
 #include "program/controls/texts.h"
 
+using namespace std::chrono_literals;
 using namespace Qt::StringLiterals;
 
-CDlgRegionalSearchVehicles::CDlgRegionalSearchVehicles(CDunmarrowApp& app)
-    : app(app), emptyNote(new EmptyNote(this, u"Empty_Vehicle.png"_s))
+CDlgRegionalSearchVehicles::CDlgRegionalSearchVehicles(CDunmarrowApp& app, Ticks ticks)
+    : app(app), ticks(ticks), emptyNote(new EmptyNote(this, u"Empty_Vehicle.png"_s))
 {
+    if (ticks == Ticks::OnLine) {
+        stateChanges.setSingleShot(true);
+        stateChanges.setInterval(200ms);
+        connect(&stateChanges, &QTimer::timeout, this,
+                [this] { allowChecks([this](const QTreeWidgetItem* row) { return isOnLine(row); }); });
+        const auto follow = [this] {
+            if (!stateChanges.isActive())
+                stateChanges.start();
+        };
+        connect(&app.events, &EventDispatcher::deviceStateChanged, this, follow);
+        connect(&app.events, &EventDispatcher::connectionLost, this, follow);
+        connect(&app.deviceTree, &DeviceTree::loaded, this, follow);
+    }
     ReloadTexts();
 }
 
@@ -27,8 +41,13 @@ void CDlgRegionalSearchVehicles::AddVehicleRows(const std::vector<VehicleList::S
         texts.push_back(QStringList(QString::number(GetRowCount() + int(texts.size()) + 1)) + row.texts);
     const QList<QTreeWidgetItem*> added = addRows(texts, true);
     const QSignalBlocker unchanged(this); // ids are no ticks
-    for (qsizetype i = 0; i < added.size(); ++i)
+    for (qsizetype i = 0; i < added.size(); ++i) {
         added[i]->setData(0, Qt::UserRole, rows[size_t(i)].vehicle.text());
+        if (ticks == Ticks::OnLine && !isOnLine(added[i]))
+            added[i]->setCheckState(0, Qt::Unchecked);
+    }
+    if (ticks == Ticks::OnLine)
+        allowChecks([this](const QTreeWidgetItem* row) { return isOnLine(row); });
 }
 
 void CDlgRegionalSearchVehicles::ClearList()
@@ -40,6 +59,12 @@ void CDlgRegionalSearchVehicles::ClearList()
 DeviceId CDlgRegionalSearchVehicles::vehicle(const QTreeWidgetItem* row)
 {
     return DeviceId(row->data(0, Qt::UserRole).toString());
+}
+
+bool CDlgRegionalSearchVehicles::isOnLine(const QTreeWidgetItem* row) const
+{
+    const auto node = app.devices.GetDeviceNode(vehicle(row));
+    return node && node->device.State;
 }
 
 std::vector<VideoRequest> CDlgRegionalSearchVehicles::targets() const

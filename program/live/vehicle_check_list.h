@@ -1,5 +1,7 @@
 #pragma once
 
+#include <QTimer>
+
 #include "program/controls/check_list.h"
 #include "program/state/dunmarrow_app.h"
 #include "program/views/vehicle_list.h"
@@ -12,9 +14,14 @@ class CDlgRegionalSearchVehicles : public CCheckListCtrl
     Q_OBJECT
 
 public:
-    explicit CDlgRegionalSearchVehicles(CDunmarrowApp& app);
+    enum class Ticks
+    {
+        All,
+        OnLine ///< only vehicles that are on line can be ticked
+    };
+    explicit CDlgRegionalSearchVehicles(CDunmarrowApp& app, Ticks ticks = Ticks::All);
 
-    /// Adds vehicles with their ticks set.
+    /// Adds vehicles with their ticks set, as far as they can be.
     void AddVehicleRows(const std::vector<VehicleList::SearchRow>& rows);
     void ClearList();
     int GetRowCount() const { return topLevelItemCount(); }
@@ -28,6 +35,10 @@ public:
     void ReloadTexts();
 
 private:
+    bool isOnLine(const QTreeWidgetItem* row) const;
+
     CDunmarrowApp& app;
+    const Ticks ticks;
+    QTimer stateChanges; ///< collects them: thousands may come at once
     EmptyNote* emptyNote;
 };

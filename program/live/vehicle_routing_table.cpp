@@ -11,6 +11,7 @@
 
 #include "program/controls/check_list.h"
 #include "program/controls/texts.h"
+#include "program/controls/unsaved_changes.h"
 #include "support/base/text.h"
 
 using namespace std::chrono_literals;
@@ -105,6 +106,12 @@ void CVehicleRoutingTable::ReloadTexts()
 
 void CVehicleRoutingTable::SetVehicle(const VideoRequest& next, const QString& position)
 {
+    if (isVisible()) {
+        if (!mayClose())
+            return present();
+        if (!isVisible())
+            return; // the session ended during the question
+    }
     vehicle = next;
     positionText->setText(position);
     positionText->setCursorPosition(0);
@@ -133,6 +140,7 @@ void CVehicleRoutingTable::LoadAssignment()
                 showStations(answer->stations);
             if (answer->mode >= UnsealMode::ByPlatform && answer->mode <= UnsealMode::AtStations)
                 setMode(answer->mode);
+            stored = shown();
             assignment->setEnabled(true);
             applyButton->setEnabled(true);
             status->clear();
@@ -158,6 +166,15 @@ std::vector<QString> CVehicleRoutingTable::listed() const
     for (int row = 0; row < assigned->topLevelItemCount(); ++row)
         codes.push_back(assigned->topLevelItem(row)->text(codeColumn));
     return codes;
+}
+
+StationAssignment CVehicleRoutingTable::shown() const
+{
+    if (mode != UnsealMode::AtStations)
+        return {mode, {}};
+    std::vector<QString> codes = listed();
+    std::ranges::sort(codes);
+    return {mode, std::move(codes)};
 }
 
 /// Of those that the tree doesn't know, only the code can be told; they stay with the vehicle.
@@ -189,19 +206,18 @@ void CVehicleRoutingTable::removeChecked()
     tree->stations().setChecked(codes);
 }
 
-void CVehicleRoutingTable::apply()
+bool CVehicleRoutingTable::apply()
 {
-    StationAssignment wanted{mode, {}};
-    if (mode == UnsealMode::AtStations) {
-        wanted.stations = listed();
-    } else if (const auto any = app.stations.GetFirstStation()) {
+    StationAssignment wanted = shown();
+    if (const auto any = app.stations.GetFirstStation(); any && mode != UnsealMode::AtStations)
         wanted.stations = {any->Identifier}; // the platform wants one in any case
+    if (wanted.stations.empty() || wanted.stations.size() > mostStations) {
+        const QString limit = u',' + fillText(LoadText(1342), {int(mostStations)});
+        tell(LoadText(1336) + (wanted.stations.empty() ? QString() : limit));
+        return false;
     }
-    if (wanted.stations.size() > mostStations)
-        return tell(LoadText(1336) + u',' + fillText(LoadText(1342), {int(mostStations)}));
-    if (wanted.stations.empty())
-        return tell(LoadText(1336));
 
+    stored = shown();
     applyButton->setEnabled(false);
     const auto request = writing.emplace(writing.end());
     request->start([&library = app.library, vehicle = vehicle,
@@ -210,12 +226,15 @@ void CVehicleRoutingTable::apply()
                        writing.erase(request);
                        const QString text = LoadText(result == KestriloResult::Ok ? 1057 : 1336);
                        if (isVisible() && vehicle.PUID == PUID) {
+                           if (result != KestriloResult::Ok)
+                               stored.reset();
                            applyButton->setEnabled(assignment->isEnabled());
                            tell(text);
                        } else { // the operator has gone on
                            app.ShowNote(NoteKind::Notice, name + u'\n' + text);
                        }
                    });
+    return true;
 }
 
 void CVehicleRoutingTable::tell(const QString& text)
@@ -224,8 +243,34 @@ void CVehicleRoutingTable::tell(const QString& text)
     statusEnd.start(5s);
 }
 
+bool CVehicleRoutingTable::isChanged() const
+{
+    const StationAssignment now = shown();
+    const bool isStored = stored && stored->mode == now.mode && stored->stations == now.stations;
+    return assignment->isEnabled() && !isStored;
+}
+
+bool CVehicleRoutingTable::mayClose()
+{
+    return mayLeave({.question = LoadText(2612).arg(vehicle.PUName),
+                     .exist = [this] { return isChanged(); },
+                     .keep = [this] { return apply(); }});
+}
+
+/// The user has signed out: nothing is asked.
+void CVehicleRoutingTable::ResetContent()
+{
+    assignment->setEnabled(false);
+    close();
+}
+
 void CVehicleRoutingTable::closeEvent(QCloseEvent* event)
 {
+    if (!mayClose()) {
+        event->ignore();
+        return;
+    }
+    assignment->setEnabled(false);
     reading.cancel();
     showStations({});
     tree->stations().setChecked({});

@@ -26,7 +26,7 @@ public:
     void SetVehicle(const VideoRequest& next, const QString& position);
 
     void ReloadTexts() override;
-    void ResetContent() override { close(); }
+    void ResetContent() override;
 
 protected:
     void closeEvent(QCloseEvent* event) override;
@@ -36,14 +36,20 @@ private:
     void setMode(UnsealMode next);
     void showStations(const std::vector<QString>& codes);
     std::vector<QString> listed() const;
+    /// What the window shows, its stations in the order of their codes.
+    StationAssignment shown() const;
+    bool isChanged() const;
+    bool mayClose();
     void assignChecked();
     void removeChecked();
-    void apply();
+    /// False, and the window tells why, when this can't be what a vehicle has.
+    bool apply();
     void tell(const QString& text);
 
     CDunmarrowApp& app;
     VideoRequest vehicle;
     UnsealMode mode = UnsealMode::ByPlatform;
+    std::optional<StationAssignment> stored; ///< what the vehicle has; unknown after a failure
 
     QLabel* positionLabel;
     QLineEdit* positionText;

@@ -213,7 +213,7 @@ void CBottomPlayBack::ExportGps()
         return;
     }
     const QString now = Clock::now().toLocalTime().toString(u"(yyyy-MM-dd HH-mm-ss)"_s);
-    ExportListToExcel(*list, app.settings.ExportExcel, u"GPS"_s + now, LoadText(414));
+    ExportListToExcel(*list, app.settings.ExportExcel, u"GPS"_s + now, u"GISData"_s);
 }
 
 void CBottomPlayBack::showMenu(QPoint place)

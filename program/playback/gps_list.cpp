@@ -30,14 +30,35 @@ void GpsList::add(const std::vector<PuGpsInfo_t>& more)
         places.push_back({position.time, position.signedLng(), position.signedLat(), position.isValid()});
     beginInsertRows({}, int(positions.size()), int(positions.size() + more.size()) - 1);
     positions.insert(positions.end(), more.begin(), more.end());
+    findOrder(positions.size() - more.size());
     track.add(places);
     endInsertRows();
+}
+
+void GpsList::findOrder(size_t firstNew)
+{
+    const auto timeOf = [this](int row) { return positions[size_t(row)].time; };
+    for (size_t row = firstNew; row < positions.size(); ++row) {
+        const auto place = std::ranges::upper_bound(runEnds, positions[row].time, {}, timeOf);
+        before.push_back(place == runEnds.begin() ? -1 : *(place - 1));
+        if (place == runEnds.end())
+            runEnds.push_back(int(row));
+        else
+            *place = int(row);
+    }
+    inOrder.resize(runEnds.size());
+    int row = runEnds.back();
+    for (auto place = inOrder.rbegin(); place != inOrder.rend(); ++place)
+        row = before[size_t(*place = row)];
 }
 
 void GpsList::clear()
 {
     beginResetModel();
     positions.clear();
+    inOrder.clear();
+    runEnds.clear();
+    before.clear();
     track.clear();
     endResetModel();
 }
@@ -45,8 +66,9 @@ void GpsList::clear()
 int GpsList::rowAt(const QDateTime& time) const
 {
     const qint64 end = (PlatformTime::toMicroseconds(time) / second + 1) * second;
-    const auto after = std::ranges::lower_bound(positions, end, {}, &PuGpsInfo_t::time);
-    return int(after - positions.begin()) - 1;
+    const auto after =
+        std::ranges::lower_bound(inOrder, end, {}, [this](int row) { return positions[size_t(row)].time; });
+    return after == inOrder.begin() ? -1 : *(after - 1);
 }
 
 QDateTime GpsList::time(int row) const

@@ -21,7 +21,8 @@ public:
     /// More of the drive, in the order of time.
     void add(const std::vector<PuGpsInfo_t>& more);
     void clear();
-    /// The last position that is not after this second; -1 when all are.
+    /// The last position that is not after this second; -1 when all are. Positions whose clock was wrong do
+    /// not count.
     int rowAt(const QDateTime& time) const;
     QDateTime time(int row) const;
 
@@ -44,8 +45,12 @@ private:
         Address
     };
     QString text(int row, Field field) const;
+    void findOrder(size_t firstNew);
 
     std::vector<ListColumn> columns;
     std::vector<PuGpsInfo_t> positions;
+    std::vector<int> inOrder; ///< rows of the longest run of times that never go back: the others are wrong
+    std::vector<int> runEnds; ///< for each length of a run, the row with the earliest time that ends one
+    std::vector<int> before;  ///< for each row the one before it in its run; -1 for none
     TrackAddresses track;
 };

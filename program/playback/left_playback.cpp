@@ -99,6 +99,11 @@ std::vector<VideoRequest> CLeftPlayBack::cameras(const VideoRequest& device) con
     return ChooseCameras(app.devices.GetDeviceNodes(device.PUID), app.settings.StreamType, wanted);
 }
 
+bool CLeftPlayBack::wantsNothing() const
+{
+    return hasRecordings && channels->checkedItems().empty();
+}
+
 std::vector<VideoRequest> CLeftPlayBack::scannedChannels() const
 {
     const auto device = selected();

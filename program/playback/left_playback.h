@@ -22,6 +22,8 @@ public:
     RecordPlace place() const override;
     /// Those of a device that are to be played, four at most.
     std::vector<VideoRequest> cameras(const VideoRequest& device) const;
+    /// Nothing is ticked.
+    bool wantsNothing() const;
     QDateTime from() const;
     QDateTime to() const;
 

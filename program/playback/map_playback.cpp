@@ -8,14 +8,14 @@
 #include "support/base/seam.h"
 
 namespace {
-constexpr QSize windowSize(240, 208), enlargedSize(600, 400), smallest(300, 100);
-}
+constexpr QSize windowSize(240, 208), enlargedSize(600, 400);
+constexpr QSize smallest(300, 100); ///< unless a single camera takes less
+} // namespace
 
 CMapDlgPlayBack::CMapDlgPlayBack(CDunmarrowApp& app, QWidget* parent)
     : CCuDialog(parent), app(app), recordings(app.library), search(app.library)
 {
     setWindowFlags(Qt::Tool);
-    setMinimumSize(smallest);
     auto row = new QHBoxLayout(this);
     row->setContentsMargins(0, 0, 0, 0);
     row->setSpacing(1);
@@ -72,7 +72,9 @@ void CMapDlgPlayBack::play(std::vector<RecordSearch::Recordings> found, const QD
     }
     setWindowTitle(vehicle.PUName);
     enlarged = -1;
-    resize(windowSize.width() * count, windowSize.height());
+    const QSize all(windowSize.width() * count, windowSize.height());
+    setMinimumSize(smallest.boundedTo(all));
+    resize(all);
     otherSize = enlargedSize;
     show();
     recordings.seek(time);

@@ -11,7 +11,7 @@
 #include "support/base/seam.h"
 
 namespace {
-constexpr quint32 noPictures = 1509, chooseCamera = 1510, loading = 1507;
+constexpr quint32 noPictures = 1509, chooseCamera = 1510, choosePage = 1511, loading = 1507;
 }
 
 CPagePicPlayback::CPagePicPlayback(CDunmarrowApp& app)
@@ -61,7 +61,7 @@ CPagePicPlayback::CPagePicPlayback(CDunmarrowApp& app)
             if (source.isReady(pictures[i]))
                 pages->SetReady(pictures[i].name());
         }
-        say(pictures.empty() ? noPictures : chooseCamera, pictures.empty() ? 0 : 1511);
+        say(pictures.empty() ? noPictures : choosePage);
     });
     connect(&source, &PictureDay::arrived, this, [this](const QString& name) {
         pages->SetReady(name);
@@ -87,7 +87,10 @@ CPagePicPlayback::CPagePicPlayback(CDunmarrowApp& app)
 
 void CPagePicPlayback::QueryPictures(const VideoRequest& channel)
 {
-    if (!channel.isVideo() || !leftPane->place())
+    // The list at the left may be that of another camera by now, which was only looked at.
+    const bool isAgain = channel.GUID == source.channel().GUID && channel.GUID != leftPane->placeOf();
+    const RecordPlace place = isAgain ? source.server() : leftPane->place();
+    if (!channel.isVideo() || !place)
         return;
     if (!channel.may(DeviceRight::Pictures)) {
         showMessage(LoadText(1223), LoadText(1209), MessageKind::Notice);
@@ -97,7 +100,7 @@ void CPagePicPlayback::QueryPictures(const VideoRequest& channel)
     middle->setCurrentWidget(thumbnails);
     pages->SetPictures(channel.GUName, {}, {});
     say(loading);
-    source.open(channel, *leftPane->place(), leftPane->calendar().firstDay());
+    source.open(channel, *place, leftPane->calendar().firstDay());
 }
 
 void CPagePicPlayback::showPage(int number)
@@ -112,16 +115,16 @@ void CPagePicPlayback::showPage(int number)
     source.fetch(pictures);
 }
 
-void CPagePicPlayback::say(quint32 missing, quint32 advice)
+void CPagePicPlayback::say(quint32 text)
 {
-    note = {missing, advice};
-    thumbnails->SetNote(LoadText(missing), advice ? LoadText(advice) : QString());
+    note = text;
+    thumbnails->SetNote(LoadText(text));
 }
 
 void CPagePicPlayback::ReloadTexts()
 {
     title->SetTitle(LoadText(653));
-    say(note.first, note.second);
+    say(note);
 }
 
 void CPagePicPlayback::ResetContent()

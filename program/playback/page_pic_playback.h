@@ -35,7 +35,7 @@ protected:
 
 private:
     void showPage(int number);
-    void say(quint32 missing, quint32 advice = 0);
+    void say(quint32 text);
 
     CDunmarrowApp& app;
     PictureDay source;
@@ -47,5 +47,5 @@ private:
     CViewPlayBackPic* thumbnails;
     CViewPlayBackPicDetail* detail;
     CPicPlayBackBtm* pages;
-    std::pair<quint32, quint32> note; ///< texts of what an empty page says
+    quint32 note = 0; ///< number of what an empty page says
 };

@@ -84,8 +84,9 @@ void CPagePlayback::SetMode(Mode next)
     bottomPane->SetRows(showsTrack(), showsRecordings());
     bottomPane->ShowTrackTab(showsTrack());
     leftPane->SetSearchMode(showsTrack(), showsRecordings());
+    if (!showsTrack())
+        colours->hide();
     showSelected();
-    showState();
 }
 
 void CPagePlayback::connectGroup()
@@ -105,8 +106,6 @@ void CPagePlayback::connectGroup()
         bottomPane->SetCurrentTime(time);
         if (showsTrack())
             trackPane->FollowVideo(time);
-        for (int i = 0; i < RecordGroup::Size; ++i)
-            windows->GetGridWindow(i)->update();
     });
     connect(&line, &CRecordTimeCtrl::timeChosen, this, [this](int, const QDateTime& time) { seek(time); });
     connect(&line, &CRecordTimeCtrl::rowSelected, this, [this](int row) {
@@ -152,20 +151,25 @@ bool CPagePlayback::isTrackAlone() const
                              (recordings.state() == RecordGroup::State::Empty || isTrackOnItsWay()));
 }
 
+/// With a track, there is something to see at moments without recordings, too.
 void CPagePlayback::seek(const QDateTime& time)
 {
+    const bool hasTrack = trackPane->state() != RecordGroup::State::Empty;
     const bool hasRecordings = recordings.state() != RecordGroup::State::Empty;
-    if (hasRecordings && (!isTrackAlone() || time < recordings.span().second))
-        recordings.seek(time);
-    else if (isTrackAlone())
-        trackPane->SeekTrack(time);
+    if (hasRecordings && (!hasTrack || time < recordings.span().second))
+        return recordings.seek(time, hasTrack ? RecordGroup::Gap::Stay : RecordGroup::Gap::Skip);
+    recordings.stop();
+    trackPane->SeekTrack(time);
 }
 
 void CPagePlayback::showState()
 {
     const bool isTrack = isTrackAlone();
-    toolBar->EnableButtons(isTrack ? trackPane->state() : recordings.state(), !isTrack);
+    const bool hasCamera = windows->GetSelectedWindow()->isPlaying();
+    toolBar->EnableButtons(isTrack ? trackPane->state() : recordings.state(), !isTrack && hasCamera);
     toolBar->SetPlayMode(isTrack ? trackPane->mode() : recordings.mode());
+    for (int i = 0; i < RecordGroup::Size; ++i)
+        windows->GetGridWindow(i)->SetBeyondRecordings(isTrack && isTrackOnItsWay());
 }
 
 // --- The search ---
@@ -184,7 +188,9 @@ void CPagePlayback::PlayChannel(const VideoRequest& device)
         return;
     }
     if (!leftPane->wantsTrack() && leftPane->cameras(device).empty()) {
-        showMessage(LoadText(1255), LoadText(1209), MessageKind::Notice);
+        constexpr quint32 tickOne = 2591, noCamera = 1255;
+        showMessage(LoadText(leftPane->wantsNothing() ? tickOne : noCamera), LoadText(1209),
+                    MessageKind::Notice);
         return;
     }
     clearFound();
@@ -199,23 +205,33 @@ void CPagePlayback::PlayChannel(const VideoRequest& device)
 void CPagePlayback::findRecordings(const VideoRequest& device, const QDateTime& from, const QDateTime& to)
 {
     const std::vector<VideoRequest> cameras = leftPane->cameras(device);
-    for (size_t i = 0; i < cameras.size(); ++i)
-        windows->GetGridWindow(int(i))->ShowSearch();
-    search.findFiles(cameras, leftPane->place(), from, to,
-                     [this, place = leftPane->place()](const std::vector<RecordSearch::Recordings>& found) {
-                         showFound(found, place);
-                         const auto moment = trackPane->moment();
-                         const bool isPaused = trackPane->state() == RecordGroup::State::Paused;
-                         if (isTrackOnItsWay() && moment && *moment < recordings.span().second) {
-                             recordings.seek(*moment); // the operator did not wait for them
-                             if (isPaused)
-                                 recordings.pause();
-                         }
-                         if (!windows->GetSelectedWindow()->isPlaying()) {
-                             windows->ShowOneWindow(-1); // an empty one would hide the others
-                             windows->SelectWindow(0);
-                         }
-                     });
+    // Each has a window of its own, whatever is chosen besides.
+    const std::vector<VideoRequest> all =
+        ChooseCameras(app.devices.GetDeviceNodes(device.PUID), app.settings.StreamType);
+    const auto windowOf = [all](const VideoRequest& camera) {
+        return size_t(std::ranges::find(all, camera.GUID, &VideoRequest::GUID) - all.begin());
+    };
+    for (const VideoRequest& camera : cameras)
+        windows->GetGridWindow(int(windowOf(camera)))->ShowSearch();
+    const auto show = [this, windowOf,
+                       place = leftPane->place()](const std::vector<RecordSearch::Recordings>& channels) {
+        Found found;
+        for (const RecordSearch::Recordings& channel : channels)
+            found[windowOf(channel.channel)] = channel;
+        showFound(found, place);
+        const auto moment = trackPane->moment();
+        const bool isPaused = trackPane->state() == RecordGroup::State::Paused;
+        if (isTrackOnItsWay() && moment && *moment < recordings.span().second) {
+            recordings.seek(*moment, RecordGroup::Gap::Stay); // the operator did not wait for them
+            if (isPaused)
+                recordings.pause();
+        }
+        if (!channels.empty() && !windows->GetSelectedWindow()->isPlaying()) {
+            windows->ShowOneWindow(-1); // an empty one would hide the others
+            windows->SelectWindow(int(windowOf(channels.front().channel)));
+        }
+    };
+    search.findFiles(cameras, leftPane->place(), from, to, show);
 }
 
 void CPagePlayback::clearFound()
@@ -242,14 +258,12 @@ bool CPagePlayback::eventFilter(QObject* watched, QEvent* event)
 }
 
 /// Windows without a channel are emptied.
-void CPagePlayback::showFound(const std::vector<RecordSearch::Recordings>& found, const RecordPlace& place)
+void CPagePlayback::showFound(const Found& found, const RecordPlace& place)
 {
     for (int i = 0; i < RecordGroup::Size; ++i) {
-        const bool isFound = size_t(i) < found.size();
-        const RecordSearch::Recordings channel = isFound ? found[size_t(i)] : RecordSearch::Recordings();
-        recordings.channel(i).assign(channel, place);
+        recordings.channel(i).assign(found[size_t(i)], place);
         if (showsRecordings())
-            bottomPane->timeLine().SetSegments(bottomPane->rowOfWindow(i), channel.files);
+            bottomPane->timeLine().SetSegments(bottomPane->rowOfWindow(i), found[size_t(i)].files);
     }
     showSelected();
 }
@@ -285,6 +299,7 @@ void CPagePlayback::showSelected()
         bottomPane->timeLine().SelectRow(bottomPane->rowOfWindow(selected->index()));
     toolBar->ShowSoundControls(selected->isPlaying() && selected->channel().maySound());
     toolBar->SetClipping(!selected->channel().clip().isEmpty());
+    showState();
 }
 
 void CPagePlayback::onToolBar(CToolbarPlayBack::Command command)
@@ -361,6 +376,12 @@ void CPagePlayback::SetFullView(bool full)
     bottomPane->setVisible(!full);
     windows->SetFullView(full);
     colours->hide();
+}
+
+void CPagePlayback::OnShowPage(bool shown)
+{
+    if (!shown)
+        colours->hide();
 }
 
 void CPagePlayback::ClosePage()

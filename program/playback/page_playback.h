@@ -46,6 +46,7 @@ public:
     bool IsSaving() const override;
     void ClosePage() override;
     void SetFullView(bool full) override;
+    void OnShowPage(bool shown) override;
     void ReloadTexts() override;
     void ResetContent() override;
 
@@ -54,7 +55,9 @@ protected:
 
 private:
     void clearFound();
-    void showFound(const std::vector<RecordSearch::Recordings>& found, const RecordPlace& place);
+    /// By their windows.
+    using Found = std::array<RecordSearch::Recordings, RecordGroup::Size>;
+    void showFound(const Found& found, const RecordPlace& place);
     void connectGroup();
     void connectTrack();
     bool showsTrack() const { return mode != Recordings; }

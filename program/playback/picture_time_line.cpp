@@ -8,7 +8,7 @@
 using namespace Qt::StringLiterals;
 
 namespace {
-constexpr int titleWidth = 95, rightMargin = 20;
+constexpr int titleWidth = 95, rightMargin = 10;
 } // namespace
 
 CPicTimerPlayBack::CPicTimerPlayBack(const PicturePages& pages) : pages(pages)
@@ -85,12 +85,15 @@ void CPicTimerPlayBack::paintEvent(QPaintEvent*)
     painter.drawText(titleRoom, Qt::AlignVCenter | Qt::TextSingleLine,
                      painter.fontMetrics().elidedText(title, Qt::ElideRight, titleRoom.width()));
     painter.setPen(QColor(Theme::strongText));
+    const int labelWidth = painter.fontMetrics().horizontalAdvance(u"00:00"_s) + 2;
     for (int hour = 0; hour <= 24; ++hour) {
         const int place = hour == 24 ? width() - rightMargin : x(QTime(hour, 0));
         painter.drawLine(place, 0, place, hour % 2 ? 2 : 5);
-        if (hour % 2 == 0)
-            painter.drawText(QRect(place - 20, 6, 40, height() - 8), Qt::AlignCenter,
-                             QTime(hour % 24, 0).toString(u"HH:mm"_s));
+        if (hour % 2)
+            continue;
+        QRect label(place - labelWidth / 2, 6, labelWidth, height() - 8);
+        label.moveRight(std::min(label.right(), width() - 2));
+        painter.drawText(label, Qt::AlignCenter, QTime(hour % 24, 0).toString(u"HH:mm"_s));
     }
 }
 

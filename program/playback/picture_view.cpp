@@ -42,10 +42,9 @@ CViewPlayBackPic::CViewPlayBackPic(const PagePictures& pictures)
     connect(&pictures, &PagePictures::changed, this, qOverload<>(&QWidget::update));
 }
 
-void CViewPlayBackPic::SetNote(const QString& text, const QString& help)
+void CViewPlayBackPic::SetNote(const QString& text)
 {
-    missing = text;
-    advice = help;
+    note = text;
     update();
 }
 
@@ -84,7 +83,7 @@ void CViewPlayBackPic::paintEvent(QPaintEvent* event)
     painter.setFont(font);
     const QRect words = rect().adjusted(20, height() / 2 + 4, -20, 0);
     painter.setPen(QColor(Theme::secondText));
-    painter.drawText(words, Qt::AlignHCenter | Qt::TextWordWrap, missing + u'\n' + advice);
+    painter.drawText(words, Qt::AlignHCenter | Qt::TextWordWrap, note);
 }
 
 void CViewPlayBackPic::mouseDoubleClickEvent(QMouseEvent* event)

@@ -54,7 +54,7 @@ public:
     explicit CViewPlayBackPic(const PagePictures& pictures);
 
     /// What an empty page says.
-    void SetNote(const QString& missing, const QString& advice = {});
+    void SetNote(const QString& text);
 
 signals:
     /// The operator wants to see it large.
@@ -68,6 +68,5 @@ private:
     QRect cell(int index) const;
 
     const PagePictures& pictures;
-    QString missing;
-    QString advice;
+    QString note;
 };

@@ -91,7 +91,7 @@ void CToolbarPlayBack::ReloadTexts()
     speed->setToolTip(LoadText(1504));
 }
 
-void CToolbarPlayBack::EnableButtons(RecordGroup::State state, bool hasRecordings)
+void CToolbarPlayBack::EnableButtons(RecordGroup::State state, bool hasCamera)
 {
     using State = RecordGroup::State;
     const bool isRunning = state == State::Playing || state == State::Paused;
@@ -99,8 +99,8 @@ void CToolbarPlayBack::EnableButtons(RecordGroup::State state, bool hasRecording
     buttons[Pause]->setEnabled(state == State::Playing);
     buttons[Stop]->setEnabled(isRunning);
     for (const Command command : {Snapshot, Clip})
-        buttons[command]->setEnabled(isRunning && hasRecordings);
-    buttons[Download]->setEnabled(state != State::Empty && hasRecordings);
+        buttons[command]->setEnabled(isRunning && hasCamera);
+    buttons[Download]->setEnabled(state != State::Empty && hasCamera);
     speed->setEnabled(isRunning);
 }
 

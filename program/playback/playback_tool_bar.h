@@ -18,8 +18,8 @@ class CToolbarPlayBack : public CCuDialog
 public:
     CToolbarPlayBack();
 
-    /// Without recordings there is only a track to play.
-    void EnableButtons(RecordGroup::State state, bool hasRecordings = true);
+    /// Without a camera in the selected window there is nothing to keep of it.
+    void EnableButtons(RecordGroup::State state, bool hasCamera = true);
     /// The buttons for what a track has besides.
     void ShowTrackButtons(bool show, bool hasAddresses = true);
 

@@ -4,7 +4,12 @@
 #include "program/state/media_path.h"
 #include "program/views/picture_surface.h"
 
+using namespace std::chrono_literals;
 using namespace Qt::StringLiterals;
+
+namespace {
+constexpr quint32 notRecorded = 2590;
+}
 
 CDlgPlayBack::CDlgPlayBack(CDunmarrowApp& app, RecordedChannel& channel)
     : CDlgPlayBack(app, channel, new PlayerSurface)
@@ -17,7 +22,15 @@ CDlgPlayBack::CDlgPlayBack(CDunmarrowApp& app, RecordedChannel& channel, PlayerS
     SetMovable(false); // it has a row of its own in the time line
     recorded.setWindow(&view->pictures());
     connect(&recorded, &RecordedChannel::stateChanged, this, &CDlgPlayBack::showState);
+    connect(&recorded, &RecordedChannel::playedTimeChanged, this, &CDlgPlayBack::updateStrip);
     connect(&recorded, &RecordedChannel::clipEnded, this, &CDlgPlayBack::tellClip);
+    regainedNote.setSingleShot(true);
+    regainedNote.setInterval(3s);
+    connect(&regainedNote, &QTimer::timeout, this, &CDlgPlayBack::updateStrip);
+    connect(&recorded, &RecordedChannel::regained, this, [this] {
+        regainedNote.start();
+        updateStrip();
+    });
     const auto followSettings = [this] { recorded.setKeepProportions(this->app.settings.RealSize); };
     connect(&app, &CDunmarrowApp::settingsChanged, this, followSettings);
     followSettings();
@@ -36,6 +49,12 @@ void CDlgPlayBack::ShowSearch()
     view->say(PictureSurface::Note::Waiting, LoadText(1507));
 }
 
+void CDlgPlayBack::SetBeyondRecordings(bool beyond)
+{
+    if (std::exchange(isBeyond, beyond) != beyond && recorded.state() == RecordedChannel::State::Ready)
+        showState();
+}
+
 void CDlgPlayBack::showState()
 {
     using Note = PictureSurface::Note;
@@ -45,7 +64,10 @@ void CDlgPlayBack::showState()
         showNothing();
         break;
     case State::Ready:
-        view->say(Note::Idle);
+        if (isBeyond)
+            view->say(Note::Waiting, LoadText(notRecorded));
+        else
+            view->say(Note::Idle);
         break;
     case State::Opening:
         if (view->pictures().hasPicture())
@@ -56,6 +78,9 @@ void CDlgPlayBack::showState()
     case State::Playing:
     case State::Ended:
         view->say(Note::None);
+        break;
+    case State::Gap:
+        view->say(Note::Waiting, LoadText(notRecorded));
         break;
     case State::Waiting:
         view->say(Note::Trouble, LoadText(1515));
@@ -92,6 +117,8 @@ void CDlgPlayBack::writeStrip(StripWriter& strip) const
     strip.write(GetVideoRequest().GUName, nameColour());
     if (const QDateTime time = recorded.playedTime(); time.isValid())
         strip.write(PlatformTime::format(time), Theme::secondText);
+    if (regainedNote.isActive())
+        strip.write(LoadText(61), Theme::text);
 }
 
 // --- What the operator keeps ---
@@ -101,8 +128,8 @@ void CDlgPlayBack::ToggleClipRecording()
     if (!recorded.clip().isEmpty())
         return recorded.stopClip();
     const RecordFileType type = app.settings.FileType;
-    const QString path = NewMediaPath(app.settings.CutRecord, GetVideoRequest().GUID,
-                                      LoadText(type == RecordFileType::Avi ? 40 : 39));
+    const QString path = NewPlaybackClipPath(app.settings.CutRecord, GetVideoRequest().GUID, index() + 1,
+                                             LoadText(type == RecordFileType::Avi ? 40 : 39));
     if (path.isEmpty() || !recorded.startClip(path, VxPlayFileType(type)))
         app.ShowNote(NoteKind::Notice, GetVideoRequest().GUName + u'\n' + LoadText(1516));
     updateStrip();
@@ -119,7 +146,7 @@ void CDlgPlayBack::tellClip(const QString& path, bool complete)
 
 void CDlgPlayBack::CaptureSnapshot()
 {
-    const QString path = TakeSnapshotPath(app.settings.Capture, GetVideoRequest().GUID);
+    const QString path = TakePlaybackSnapshotPath(app.settings.Capture, GetVideoRequest().GUID, index() + 1);
     const auto tell = [&app = app, path, name = GetVideoRequest().GUName](bool written) {
         if (written)
             app.ShowNote(NoteKind::Snapshot, path);

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <QTimer>
+
 #include "program/state/dunmarrow_app.h"
 #include "program/state/recorded_channel.h"
 #include "program/views/grid_window.h"
@@ -23,6 +25,8 @@ public:
     void CaptureSnapshot();
     /// Says that recordings are looked for.
     void ShowSearch();
+    /// The track goes on where there are no recordings any more, or not.
+    void SetBeyondRecordings(bool beyond);
 
     void ReloadTexts() override;
 
@@ -41,4 +45,6 @@ private:
     CDunmarrowApp& app;
     RecordedChannel& recorded;
     PlayerSurface* const view;
+    bool isBeyond = false;
+    QTimer regainedNote; ///< as long as the strip says that the connection is back
 };

@@ -26,6 +26,8 @@ public:
     virtual std::optional<VideoRequest> selected() const;
     /// Who is to be asked. A storage server is known once it was found for what is selected.
     virtual RecordPlace place() const;
+    /// Whose storage servers are listed; empty while they are not known.
+    const DeviceId& placeOf() const { return serversOf; }
     /// As a double click in the tree does.
     void OpenSelected();
 
@@ -83,7 +85,7 @@ private:
 
     RecordSearch search;
     std::vector<VodServerEntry> servers; ///< of serversOf, as the list has them
-    DeviceId serversOf;                  ///< empty while they are not known
-    bool opensNext = false;              ///< as soon as they are
-    QTimer again;                        ///< after a question that failed
+    DeviceId serversOf;
+    bool opensNext = false; ///< as soon as they are
+    QTimer again;           ///< after a question that failed
 };

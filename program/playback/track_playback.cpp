@@ -43,6 +43,11 @@ CDlgMngMapPlayback::CDlgMngMapPlayback(CDunmarrowApp& app)
                                   [this](qint64 moment) {
                                       recordings->PlayRecords(PlatformTime::fromMicroseconds(moment));
                                   }});
+    connect(&app.map, &MapChoice::areaChosen, this, [this](const MAP_SERVER_INFO& area) {
+        const RectB home(area.lng1, area.lat1, area.lng2, area.lat2);
+        if (!home.IsEmpty()) // not every platform tells it
+            GisSetCurMapBound(map, home);
+    });
     GisSetTrackLineSegment(map, ReadTrackColors());
 
     looking.setInterval(100ms);
@@ -136,6 +141,8 @@ void CDlgMngMapPlayback::enter(State next)
         looking.start();
     else
         looking.stop();
+    if (next == State::Ready || next == State::Empty)
+        awaited.reset();
     if (std::exchange(current, next) != next)
         emit stateChanged();
 }
@@ -178,7 +185,11 @@ void CDlgMngMapPlayback::SeekTrack(const QDateTime& moment)
         GisPlayTrackLine(map);
     enter(State::Playing); // a moment after the last position ends it again
     GisSetTrackLinePlayMode(map, int(speed));
-    GisSetCurTrackLinePlayedTime(map, PlatformTime::toMicroseconds(moment));
+    const bool hasMoved = GisSetCurTrackLinePlayedTime(map, PlatformTime::toMicroseconds(moment));
+    if (!hasMoved && reader.isRunning())
+        awaited = {moment, GisGetCurTrackLinePlayedTime(map)};
+    else
+        awaited.reset();
     if (current == State::Playing)
         look();
 }
@@ -206,7 +217,10 @@ void CDlgMngMapPlayback::FollowVideo(const std::optional<QDateTime>& moment)
 
 void CDlgMngMapPlayback::look()
 {
-    const QDateTime now = PlatformTime::fromMicroseconds(GisGetCurTrackLinePlayedTime(map));
+    const qint64 played = GisGetCurTrackLinePlayedTime(map);
+    if (awaited && awaited->standing != played)
+        awaited.reset();
+    const QDateTime now = awaited ? awaited->moment : PlatformTime::fromMicroseconds(played);
     const QDateTime second = now.addMSecs(-now.time().msec());
     if (shown == second)
         return;

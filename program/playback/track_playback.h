@@ -33,7 +33,7 @@ public:
     void PlayTrack();
     void PauseTrack();
     void StopTrack();
-    /// Goes on from there.
+    /// Goes on from there; waits for it while the track still arrives.
     void SeekTrack(const QDateTime& time);
     void SetPlayMode(VxPlayMode mode);
     VxPlayMode mode() const { return speed; }
@@ -69,6 +69,12 @@ private:
     VxPlayMode speed = VxPlayMode::Normal;
     QTimer looking;
     std::optional<QDateTime> shown;
+    struct Awaited
+    {
+        QDateTime moment;
+        qint64 standing; ///< time of the position where the vehicle stands until then
+    };
+    std::optional<Awaited> awaited; ///< was chosen, but has not arrived yet
 
     QLabel* name;
     QLabel* time;

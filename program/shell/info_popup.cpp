@@ -64,7 +64,7 @@ void CDlgInfo::ShowMessage(NoteKind kind, const QString& text)
     picture->setPixmap(image.isNull() ? image : image.scaledToWidth(innerWidth, Qt::SmoothTransformation));
     caption->setText(LoadText(captionOf(kind)));
     // Lines may end within a path, also where a digit follows.
-    words->setText(link.isEmpty() ? text : QString(text).replace(u'/', u"/\u200b"_s));
+    words->setText(QString(text).replace(u'/', u"/\u200b"_s));
     Theme::setLook(words, kind == NoteKind::Alarm      ? Theme::Look::Error
                           : kind == NoteKind::Snapshot ? Theme::Look::Status
                                                        : Theme::Look::Normal);

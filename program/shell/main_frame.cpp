@@ -162,7 +162,7 @@ void CMainFrame::onToolBar(CToolBarDlg::Command command)
         CAboutDlg(app.edition(), this).exec();
         break;
     case CToolBarDlg::Logout:
-        if (mayEnd(54))
+        if (mayEnd(54, 51))
             app.SwitchUser();
         break;
     case CToolBarDlg::Settings:
@@ -217,12 +217,12 @@ void CMainFrame::showPlaybackMenu()
         view->ShowPage(chosen == pictures ? CPage::PicturePlayback : CPage::RecordPlayback);
 }
 
-bool CMainFrame::mayEnd(quint32 question)
+bool CMainFrame::mayEnd(quint32 question, quint32 caption)
 {
     QString text = LoadText(question);
     if (view->page(CPage::RecordPlayback)->IsSaving())
         text.prepend(LoadText(2690) + u'\n');
-    return showMessage(text, LoadText(25), MessageKind::Question);
+    return showMessage(text, LoadText(caption), MessageKind::Question);
 }
 
 void CMainFrame::ToggleFullScreen()
@@ -252,7 +252,7 @@ void CMainFrame::showEvent(QShowEvent* event)
 void CMainFrame::closeEvent(QCloseEvent* event)
 {
     event->ignore();
-    if (mayEnd(26))
+    if (mayEnd(26, 25))
         emit closed();
 }
 

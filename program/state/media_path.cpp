@@ -1,5 +1,7 @@
 #include "program/state/media_path.h"
 
+#include <functional>
+
 #include <QDir>
 #include <QFile>
 
@@ -8,28 +10,60 @@
 
 using namespace Qt::StringLiterals;
 
-QString NewMediaPath(const QString& folder, const DeviceId& channel, const QString& extension)
+namespace {
+/// A file that is not there yet, in a folder that is made; empty when that fails.
+QString newPath(const QDir& folder, const QString& name, const QString& extension)
 {
-    const QDateTime now = Clock::now().toLocalTime();
-    const QDir day(folder + "/Hand/"_L1 + safeFileName(channel.text()) + now.toString(u"/yyyyMMdd"_s));
-    if (!day.mkpath(u"."_s))
+    if (!folder.mkpath(u"."_s))
         return {};
-    QString name = now.toString(u"HHmmss"_s);
+    QString next = name;
     for (int number = 2;; ++number) {
-        const QString path = day.filePath(name + u'.' + extension);
+        const QString path = folder.filePath(next + u'.' + extension);
         if (!QFile::exists(path) && !QFile::exists(path + ".part"_L1))
             return path;
-        name = now.toString(u"HHmmss"_s) + u"_%1"_s.arg(number);
+        next = name + u'_' + QString::number(number);
     }
 }
 
-QString TakeSnapshotPath(const QString& folder, const DeviceId& channel)
+/// The file that find names, made at once.
+QString take(const std::function<QString()>& find)
 {
     while (true) {
-        const QString path = NewMediaPath(folder, channel, u"bmp"_s);
+        const QString path = find();
         if (path.isEmpty() || QFile(path).open(QIODevice::NewOnly))
             return path;
         if (!QFile::exists(path))
             return {};
     }
+}
+} // namespace
+
+QString NewMediaPath(const QString& folder, const DeviceId& channel, const QString& extension)
+{
+    const QDateTime now = Clock::now().toLocalTime();
+    const QString day = folder + "/Hand/"_L1 + safeFileName(channel.text()) + now.toString(u"/yyyyMMdd"_s);
+    return newPath(day, now.toString(u"HHmmss"_s), extension);
+}
+
+QString TakeSnapshotPath(const QString& folder, const DeviceId& channel)
+{
+    return take([&] { return NewMediaPath(folder, channel, u"bmp"_s); });
+}
+
+QString NewPlaybackClipPath(const QString& folder, const DeviceId& channel, int window,
+                            const QString& extension)
+{
+    const QDateTime now = Clock::now().toLocalTime();
+    const QString day = folder + "/Hand/"_L1 + safeFileName(channel.text()) + "/CH"_L1 +
+                        QString::number(window) + now.toString(u"/yyyyMMdd"_s);
+    return newPath(day, now.toString(u"HH-mm-ss"_s), extension);
+}
+
+QString TakePlaybackSnapshotPath(const QString& folder, const DeviceId& channel, int window)
+{
+    const QDateTime now = Clock::now().toLocalTime();
+    const QString id = safeFileName(channel.text()), number = QString::number(window);
+    const QString place = folder + now.toString(u"/yyyyMMdd/"_s) + id + u'/' + number;
+    const QString name = id + u'-' + number + now.toString(u"-yyyyMMdd-HHmmss"_s);
+    return take([&] { return newPath(place, name, u"bmp"_s); });
 }

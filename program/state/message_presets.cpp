@@ -1,5 +1,6 @@
 #include "program/state/message_presets.h"
 
+#include "program/controls/texts.h"
 #include "support/base/files.h"
 #include "support/base/text.h"
 
@@ -11,6 +12,20 @@ constexpr qsizetype recordSize = LongestMessage + 1;
 QString presetPath()
 {
     return Folders::settings() + "/SMS.dat"_L1;
+}
+
+/// Those that the platform's code page lacks. What was unreadable before is none of them.
+QStringList lostCharacters(const QString& text)
+{
+    QStringList lost;
+    for (const char32_t character : text.toUcs4()) {
+        const QString one = QString::fromUcs4(&character, 1);
+        const bool isKept = character < 0x80 || character == QChar::Nbsp ||
+                            character == QChar::ReplacementCharacter || fromGbk(toGbk(one)) == one;
+        if (!isKept && !lost.contains(one))
+            lost.append(one);
+    }
+    return lost;
 }
 } // namespace
 
@@ -37,7 +52,12 @@ QStringList readMessagePresets()
 bool writeMessagePresets(const QStringList& presets, QString* error)
 {
     QByteArray content;
-    for (const QString& preset : presets)
+    for (const QString& preset : presets) {
+        if (const QStringList lost = lostCharacters(preset); !lost.isEmpty()) {
+            *error = fillText(LoadText(2672), {lost.join(u' ')});
+            return false;
+        }
         content += messageBytes(preset).leftJustified(recordSize, '\0', true);
+    }
     return writeFile(presetPath(), content, error);
 }

@@ -10,5 +10,6 @@ QByteArray messageBytes(const QString& message);
 
 /// Messages that the operator keeps ready, in SMS.dat: one record of 1024 bytes each.
 QStringList readMessagePresets();
-/// On failure error says why, and the old ones stay.
+/// On failure error says why, and the old ones stay: the disk is full, or a message has characters that the
+/// platform's code page lacks.
 bool writeMessagePresets(const QStringList& presets, QString* error);

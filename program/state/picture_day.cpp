@@ -22,16 +22,16 @@ QDateTime timeOf(QDate day, QTime time)
 }
 } // namespace
 
-void PictureDay::open(const VideoRequest& channel, const VodServerEntry& from, QDate next)
+void PictureDay::open(VideoRequest channel, VodServerEntry server, QDate next)
 {
     close();
-    request = channel;
-    server = from;
+    request = std::move(channel);
+    source = std::move(server);
     day = next;
-    place = cacheFolder() + u'/' + safeFileName(channel.GUID.text()) + u'/' + day.toString(Qt::ISODate);
+    place = cacheFolder() + u'/' + safeFileName(request.GUID.text()) + u'/' + day.toString(Qt::ISODate);
     runInBackground([kept = place] { LimitPictureCache(cacheFolder(), mostCached, kept); });
     stop = std::make_shared<WakeEvent>();
-    listing.start([vod = MakeVodServer(library, channel, server), id = channel.GUID, day = day,
+    listing.start([vod = MakeVodServer(library, request, source), id = request.GUID, day = day,
                    folder = place, stop = stop] { return list(vod, id, day, folder, *stop); },
                   [this](Listing found) { take(std::move(found)); });
 }
@@ -49,6 +49,8 @@ void PictureDay::close()
     }
     all.clear();
     ready.clear();
+    request = {};
+    source = {};
 }
 
 PictureDay::Listing PictureDay::list(const VodServer& server, const DeviceId& channel, QDate day,
@@ -140,7 +142,7 @@ VodHandle PictureDay::transfer(std::vector<VodPicture> pictures, Extent extent)
         if (extent == Extent::Day)
             tell([this] { emit ended(); });
     };
-    return vod_openPictures(MakeVodServer(library, request, server), request.GUID, std::move(pictures),
+    return vod_openPictures(MakeVodServer(library, request, source), request.GUID, std::move(pictures),
                             callbacks);
 }
 

@@ -16,10 +16,11 @@ public:
     ~PictureDay() override { close(); }
 
     /// Leaves the day before.
-    void open(const VideoRequest& channel, const VodServerEntry& server, QDate day);
+    void open(VideoRequest channel, VodServerEntry server, QDate day);
     void close();
 
     const VideoRequest& channel() const { return request; }
+    const VodServerEntry& server() const { return source; }
     QDate date() const { return day; }
     /// Where the pictures lie, by their names.
     const QString& folder() const { return place; }
@@ -57,7 +58,7 @@ private:
 
     LibInstance& library;
     VideoRequest request;
-    VodServerEntry server;
+    VodServerEntry source;
     QDate day;
     QString place;
     std::vector<DayPicture> all;

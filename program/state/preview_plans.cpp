@@ -13,13 +13,39 @@ QString path()
     return Folders::settings() + u"/TreeData.db"_s;
 }
 
+/// The editor knows no other layouts.
+int splitFor(int windows)
+{
+    constexpr std::array known{1, 4, 6, 8, 9, 10, 16};
+    constexpr int usual = 4;
+    return std::ranges::count(known, windows) ? windows : usual;
+}
+
+/// Where one of the plans stands in a changed list. Names may repeat: those of one name keep their order.
+std::optional<int> placeAmong(const std::vector<PreviewPlan>& changed, const std::vector<PreviewPlan>& plans,
+                              std::optional<int> plan)
+{
+    if (!plan)
+        return {};
+    const QString& name = plans[size_t(*plan)].ProjectName;
+    auto before = std::ranges::count(plans.begin(), plans.begin() + *plan, name, &PreviewPlan::ProjectName);
+    std::optional<int> found;
+    for (int place = 0; place < int(changed.size()) && before >= 0; ++place) {
+        if (changed[size_t(place)].ProjectName != name)
+            continue;
+        found = place;
+        --before;
+    }
+    return found;
+}
+
 PlanStep readStep(const XmlElement& element)
 {
     PlanStep step;
     step.StepName = element.childText(u"StepName");
     step.nInterval = std::clamp(element.childText(u"nInterval").toInt(), PlanStep::ShortestInterval,
                                 PlanStep::LongestInterval);
-    step.nWndSplit = element.childText(u"nWndSplit").toInt();
+    step.nWndSplit = splitFor(element.childText(u"nWndSplit").toInt());
     for (const XmlElement& child : element.children) {
         if (child.name == "WndItem"_L1 && step.windows.size() < mostWindows)
             step.windows.push_back(
@@ -85,7 +111,10 @@ bool PreviewPlans::save(std::vector<PreviewPlan> next, QString* error)
     if (!writeGbkXml(path(), write(next), error))
         return false;
     const std::optional<int> again = runningAmong(next);
-    stop();
+    const std::optional<int> resumable = placeAmong(next, plans, halted);
+    if (current)
+        stop();
+    halted = resumable;
     plans = std::move(next);
     emit changed();
     if (again)
@@ -97,19 +126,7 @@ bool PreviewPlans::save(std::vector<PreviewPlan> next, QString* error)
 
 std::optional<int> PreviewPlans::runningAmong(const std::vector<PreviewPlan>& changed) const
 {
-    if (!current)
-        return {};
-    const QString& name = plans[size_t(*current)].ProjectName;
-    auto before =
-        std::ranges::count(plans.begin(), plans.begin() + *current, name, &PreviewPlan::ProjectName);
-    std::optional<int> found;
-    for (int plan = 0; plan < int(changed.size()) && before >= 0; ++plan) {
-        if (changed[size_t(plan)].ProjectName != name)
-            continue;
-        found = plan;
-        --before;
-    }
-    return found;
+    return placeAmong(changed, plans, current);
 }
 
 void PreviewPlans::start(int plan)

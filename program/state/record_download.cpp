@@ -68,11 +68,12 @@ void RecordDownload::Progress::finishFile()
 
 QString RecordDownload::Progress::nextPath(qint64 time) const
 {
-    const QString moment =
-        PlatformTime::fromUtc(PlatformTime::fromMicroseconds(time + 500'000)).toString(u"yyyyMMddHHmmss"_s);
-    QString path = u"%1(%2).%3"_s.arg(order.path, moment, order.extension);
+    const QDateTime rounded = PlatformTime::fromMicroseconds(time).addMSecs(500);
+    const QString begin = order.path + u'(' + PlatformTime::fromUtc(rounded).toString(u"yyyyMMddHHmmss"_s);
+    const QString end = u")."_s + order.extension;
+    QString path = begin + end;
     for (int n = 1; QFile::exists(path) || QFile::exists(path + u".part"_s); ++n)
-        path = u"%1(%2-%3).%4"_s.arg(order.path, moment).arg(n, 3, 10, QLatin1Char('0')).arg(order.extension);
+        path = begin + u"-%1"_s.arg(n, 3, 10, QLatin1Char('0')) + end; // names may hold "%1"
     return path;
 }
 
@@ -145,7 +146,7 @@ int RecordDownload::percent() const
         return 0;
     const qint64 from = PlatformTime::toMicroseconds(progress->order.from);
     const qint64 to = PlatformTime::toMicroseconds(progress->order.to);
-    return int(std::clamp((progress->reached - from) * 100 / (to - from), qint64(0), qint64(100)));
+    return int((std::clamp<qint64>(progress->reached, from, to) - from) * 100 / (to - from));
 }
 
 void RecordDownload::look()

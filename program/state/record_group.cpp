@@ -1,5 +1,7 @@
 #include "program/state/record_group.h"
 
+#include "support/player/vxplay_gap.h"
+
 using namespace std::chrono_literals;
 
 RecordGroup::RecordGroup(LibInstance& library)
@@ -62,14 +64,14 @@ void RecordGroup::stop()
     updateReady();
 }
 
-void RecordGroup::seek(const QDateTime& time)
+void RecordGroup::seek(const QDateTime& time, Gap gap)
 {
     const QDateTime position = time.addMSecs(-time.time().msec()); // streams know whole seconds
     if (current == State::Empty || !position.isValid())
         return;
     if (!master)
-        return begin(position);
-    VxPlayJump(master, PlatformTime::toMicroseconds(position));
+        return begin(position, gap);
+    jump(position, gap);
     for (const auto& member : channels) {
         if (member->state() == RecordedChannel::State::Failed) {
             member->close();
@@ -97,10 +99,16 @@ QDateTime RecordGroup::time() const
     return master ? PlatformTime::fromMicroseconds(VxPlayGetCurPlayedTime(master)) : QDateTime();
 }
 
-void RecordGroup::begin(const QDateTime& time)
+void RecordGroup::jump(const QDateTime& time, Gap gap)
+{
+    const qint64 moment = PlatformTime::toMicroseconds(time);
+    gap == Gap::Stay ? VxPlayJumpIntoGap(master, moment) : VxPlayJump(master, moment);
+}
+
+void RecordGroup::begin(const QDateTime& time, Gap gap)
 {
     master = VxPlayCreateMaster();
-    VxPlayJump(master, PlatformTime::toMicroseconds(time));
+    jump(time, gap);
     for (const auto& member : channels)
         member->open(master, time);
     looking.start();

@@ -34,8 +34,14 @@ public:
     void pause();
     /// Every channel is Ready again; the speed is normal.
     void stop();
-    /// Moves all channels, and plays on from there; begins to play when it did not.
-    void seek(const QDateTime& time);
+    enum class Gap
+    {
+        Skip, ///< goes on with the next recording
+        Stay  ///< lets the time pass until then
+    };
+    /// Moves all channels, and plays on from there; begins to play when it did not. Gap: what to do where
+    /// nothing was recorded. Gaps that it comes to by itself are always skipped.
+    void seek(const QDateTime& time, Gap gap = Gap::Skip);
 
     /// Normal, or one of the slower and faster modes. Only while it plays or pauses.
     void setMode(VxPlayMode mode);
@@ -54,7 +60,8 @@ signals:
     void ended();
 
 private:
-    void begin(const QDateTime& time);
+    void jump(const QDateTime& time, Gap gap);
+    void begin(const QDateTime& time, Gap gap = Gap::Skip);
     void look();
     void enter(State next);
     void updateReady();

@@ -105,6 +105,7 @@ void RecordedChannel::open(const VxPlayMaster& master, const QDateTime& time)
     setSound(hasSound);
     VxPlayJump(player, PlatformTime::toMicroseconds(time));
     VxPlayStartPlay(player);
+    begin = time;
 
     alive = std::make_shared<bool>(true);
     isLost = false;
@@ -146,6 +147,7 @@ void RecordedChannel::jump(const QDateTime& time)
         return;
     VxPlayJump(player, PlatformTime::toMicroseconds(time));
     vod_play(stream, time);
+    begin = time;
     enter(State::Opening);
 }
 
@@ -173,12 +175,27 @@ void RecordedChannel::look(const QDateTime& groupTime)
     // What it has missed is not played after the others.
     constexpr int farBehind = 10;
     const QDateTime played = playedTime();
-    if (std::exchange(isRegained, false) && played.isValid() && played.secsTo(groupTime) > farBehind)
-        return jump(groupTime);
+    if (const qint64 second = played.isValid() ? played.toSecsSinceEpoch() : 0;
+        std::exchange(told, second) != second)
+        emit playedTimeChanged();
+    if (std::exchange(isRegained, false)) {
+        if (current == State::Lost)
+            emit regained();
+        if (played.isValid() && played.secsTo(groupTime) > farBehind)
+            return jump(groupTime.addMSecs(-groupTime.time().msec())); // streams know whole seconds
+    }
+    // The player takes a picture away when no other one follows it for so long.
+    constexpr qint64 longestPicture = 2000;
+    const bool isGap = (played.isValid() ? played : begin).msecsTo(groupTime) > longestPicture &&
+                       std::ranges::none_of(found.files, [&groupTime](const RecordFileInfo& file) {
+                           return file.start <= groupTime && groupTime < file.end;
+                       });
     if (isLost)
         enter(State::Lost);
     else if (VxPlayIsLeftOut(player))
         enter(State::Waiting);
+    else if (isGap)
+        enter(State::Gap);
     else if (VxPlayHasEnded(player))
         enter(State::Ended);
     else

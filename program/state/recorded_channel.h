@@ -21,6 +21,7 @@ public:
         Ready,   ///< can be played
         Opening, ///< the first picture since the start or a jump is still to come
         Playing,
+        Gap,     ///< has no recording where the group is
         Waiting, ///< its data does not come: the others go on without it
         Lost,    ///< the connection was lost; it is made again, and goes on
         Failed,  ///< could not be opened, see failure(); the next play or seek tries again
@@ -58,6 +59,10 @@ public:
 
 signals:
     void stateChanged();
+    /// With every second that is shown.
+    void playedTimeChanged();
+    /// The connection was made again.
+    void regained();
     /// A clip is complete, or what could be written of it when something went wrong.
     void clipEnded(const QString& path, bool complete);
 
@@ -81,6 +86,8 @@ private:
     VodResult reason = VodResult::Ok;
     VodHandle stream;
     VxPlayHandle player;
+    QDateTime begin;             ///< where it was opened, or jumped to
+    qint64 told = 0;             ///< the second that is shown, since 1970
     std::shared_ptr<bool> alive; ///< as long as the stream's news are wanted
     bool isLost = false;
     bool isRegained = false; ///< the connection, since the last look

@@ -17,12 +17,6 @@ static quint32 textOf(const QTreeWidgetItem* item)
     return item->data(0, Qt::UserRole).toUInt();
 }
 
-static void enable(QTreeWidgetItem* item, bool on)
-{
-    item->setDisabled(!on);
-    item->setForeground(0, QColor(on ? Theme::text : Theme::disabled));
-}
-
 SettingsWindow::SettingsWindow(QWidget* parent)
     : PopupWindow(parent),
       tree(new QTreeWidget),
@@ -54,7 +48,6 @@ void SettingsWindow::addPage(quint32 group, quint32 title, SettingsPage* page)
         auto item = new QTreeWidgetItem(above);
         item->setData(0, Qt::UserRole, text);
         item->setText(0, LoadText(text));
-        enable(item, false);
         return item;
     };
     if (!parent) {
@@ -62,17 +55,12 @@ void SettingsWindow::addPage(quint32 group, quint32 title, SettingsPage* page)
         parent->setExpanded(true);
     }
     QTreeWidgetItem* item = add(parent, title);
-    QScrollArea* place = nullptr;
-    if (page) {
-        place = new QScrollArea;
-        place->setFrameShape(QFrame::NoFrame);
-        place->setFocusPolicy(Qt::NoFocus);
-        place->setWidgetResizable(true);
-        place->setWidget(page);
-        stack->addWidget(place);
-        enable(parent, true);
-        enable(item, true);
-    }
+    auto place = new QScrollArea;
+    place->setFrameShape(QFrame::NoFrame);
+    place->setFocusPolicy(Qt::NoFocus);
+    place->setWidgetResizable(true);
+    place->setWidget(page);
+    stack->addWidget(place);
     entries.push_back({title, page, place, item});
 }
 
@@ -93,7 +81,7 @@ void SettingsWindow::showPageOf(const QTreeWidgetItem* item)
 {
     // A group shows its first page.
     const auto entry = std::ranges::find_if(entries, [item](const Entry& candidate) {
-        return candidate.page && (candidate.item == item || candidate.item->parent() == item);
+        return candidate.item == item || candidate.item->parent() == item;
     });
     if (!item || entry == entries.end())
         return;
@@ -110,7 +98,7 @@ void SettingsWindow::showEvent(QShowEvent* event)
 {
     PopupWindow::showEvent(event);
     if (!tree->currentItem())
-        tree->setCurrentItem(tree->topLevelItem(0));
+        SelectPage(entries.front().page);
     showChosen();
 }
 
@@ -122,10 +110,8 @@ void SettingsWindow::showChosen()
 std::vector<SettingsPage*> SettingsWindow::pages() const
 {
     std::vector<SettingsPage*> all;
-    for (const Entry& entry : entries) {
-        if (entry.page)
-            all.push_back(entry.page);
-    }
+    for (const Entry& entry : entries)
+        all.push_back(entry.page);
     return all;
 }
 

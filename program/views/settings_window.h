@@ -23,7 +23,7 @@ public:
     explicit SettingsWindow(QWidget* parent);
 
     /// Adds a page below the group of that text, which is made when there is none; both numbers are those of
-    /// texts. Without a page the title is listed as one that does not exist yet.
+    /// texts.
     void addPage(quint32 group, quint32 title, SettingsPage* page);
     SettingsPage* shownPage() const;
     void SelectPage(const SettingsPage* page);
@@ -56,7 +56,7 @@ private:
     struct Entry
     {
         quint32 title;
-        SettingsPage* page; ///< null when it does not exist yet
+        SettingsPage* page;
         QScrollArea* place; ///< in which the page scrolls
         QTreeWidgetItem* item;
         bool loaded = false; ///< since the window was opened

@@ -53,11 +53,6 @@ void CTopTitleDlg::SetMode(int chosen)
         tabs[i].button->SetSelected(int(i) + 1 == mode);
 }
 
-void CTopTitleDlg::EnableMode(int number, bool enabled)
-{
-    tabs.at(size_t(number - 1)).button->setEnabled(enabled);
-}
-
 void CTopTitleDlg::ReloadTexts()
 {
     for (const Tab& tab : tabs)

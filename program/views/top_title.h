@@ -17,7 +17,6 @@ public:
     void SetTitle(const QString& text);
     /// What is shown now, counted from 1 in the order of the tabs; 0 for none.
     void SetMode(int mode);
-    void EnableMode(int mode, bool enabled);
 
     void ReloadTexts() override;
 

@@ -1,6 +1,6 @@
 #include "support/base/background.h"
 
-#include <atomic>
+#include <mutex>
 #include <thread>
 
 #include <QCoreApplication>
@@ -29,31 +29,16 @@ QThreadPool& urgentPool()
     static QThreadPool& pool = makePool(INT_MAX);
     return pool;
 }
-
-/// The thread sanitizer doesn't see the locks inside Qt, so it is told that a call begins after it was sent.
-std::function<void()> handedOver(std::function<void()> call)
-{
-#ifdef __SANITIZE_THREAD__
-    const auto sent = std::make_shared<std::atomic<bool>>();
-    sent->store(true, std::memory_order_release);
-    return [sent, call = std::move(call)] {
-        if (sent->load(std::memory_order_acquire))
-            call();
-    };
-#else
-    return call;
-#endif
-}
 } // namespace
 
 void runInBackground(std::function<void()> work)
 {
-    backgroundPool().start(handedOver(std::move(work)));
+    backgroundPool().start(std::move(work));
 }
 
 void runAtOnce(std::function<void()> work)
 {
-    urgentPool().start(handedOver(std::move(work)));
+    urgentPool().start(std::move(work));
 }
 
 LongWait::LongWait()
@@ -85,6 +70,16 @@ bool waitForBackground(std::chrono::milliseconds longest)
 
 void callOnGuiThread(std::function<void()> call)
 {
-    QMetaObject::invokeMethod(QCoreApplication::instance(), handedOver(std::move(call)),
-                              Qt::QueuedConnection);
+    static std::mutex mutex;
+    static bool ended = false;
+    static const bool hearsTheEnd = [] {
+        qAddPostRoutine([] {
+            const std::lock_guard lock(mutex);
+            ended = true;
+        });
+        return true;
+    }();
+    const std::lock_guard lock(mutex);
+    if (hearsTheEnd && !ended)
+        QMetaObject::invokeMethod(QCoreApplication::instance(), std::move(call), Qt::QueuedConnection);
 }

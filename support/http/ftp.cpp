@@ -17,6 +17,13 @@ long take(const curl_fileinfo* file, FtpListing* listing, int)
     return CURL_CHUNK_BGN_FUNC_SKIP;
 }
 
+/// Ends a request whose answer grows beyond all measure: it is kept until it is whole.
+int limitSize(void*, curl_off_t, curl_off_t received, curl_off_t, curl_off_t)
+{
+    constexpr curl_off_t most = 10'000'000;
+    return received > most;
+}
+
 QByteArray encoded(const QString& text, const QByteArray& kept = {})
 {
     return QUrl::toPercentEncoding(text, kept);
@@ -41,8 +48,12 @@ FtpListing ListFtpFolder(const FtpAccount& account, const QString& folder)
     curl_easy_setopt(request.get(), CURLOPT_WILDCARDMATCH, 1L); // tells folders from files
     curl_easy_setopt(request.get(), CURLOPT_CHUNK_BGN_FUNCTION, take);
     curl_easy_setopt(request.get(), CURLOPT_CHUNK_DATA, &listing);
+    curl_easy_setopt(request.get(), CURLOPT_NOPROGRESS, 0L);
+    curl_easy_setopt(request.get(), CURLOPT_XFERINFOFUNCTION, limitSize);
     curl_easy_setopt(request.get(), CURLOPT_ERRORBUFFER, error);
     const CURLcode result = curl_easy_perform(request.get());
+    if (result == CURLE_ABORTED_BY_CALLBACK)
+        return {{}, u"The list is too long"_s};
     if (result != CURLE_OK && result != CURLE_REMOTE_FILE_NOT_FOUND) // the latter: an empty folder
         listing = {{}, QString::fromUtf8(*error ? error : curl_easy_strerror(result))};
     return listing;

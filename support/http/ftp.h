@@ -28,7 +28,7 @@ struct FtpListing
 };
 
 /// What lies in a folder, named with slashes and from the top. It waits for the server, at most 15 seconds,
-/// so it has no place on the GUI thread.
+/// so it has no place on the GUI thread. A list of more than 10 MB is a failure.
 HTTP_EXPORT FtpListing ListFtpFolder(const FtpAccount& account, const QString& folder);
 
 /// Address of a file or folder, with the account in it: for devices that fetch it themselves, never for a

@@ -34,11 +34,12 @@ void PlayClock::tell(Task& player, const Supply& supply)
         found->second.second.supply = supply;
 }
 
-void PlayClock::jump(milliseconds to)
+void PlayClock::jump(milliseconds to, bool stays)
 {
     std::lock_guard lock(mutex);
     time = double(to.count());
     beginning = waiting = true;
+    inGap = stays;
     ended = false;
     for (auto& [key, member] : members)
         member.second = {};
@@ -144,7 +145,9 @@ void PlayClock::advance()
     if (waiting)
         return;
     beginning = false;
-    if (*next - time > double(longestPause.count())) {
+    const bool isFar = *next - time > double(longestPause.count());
+    inGap = inGap && isFar;
+    if (isFar && !inGap) {
         time = *next;
         wakeAll();
     } else if (!wasWaiting) {

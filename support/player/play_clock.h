@@ -10,7 +10,8 @@
 
 /// The time in which recordings play together: theirs, in milliseconds since 1970. Players tell what they
 /// have. The clock stands as long as one of them waits for data; who holds it up for five seconds is left out
-/// until its data comes again. Spans in which nobody has anything are skipped. Any thread may use it.
+/// until its data comes again. Spans in which nobody has anything are skipped, unless a jump leads there
+/// to stay. Any thread may use it.
 class PlayClock
 {
 public:
@@ -30,8 +31,9 @@ public:
     void remove(Task& player);
     void tell(Task& player, const Supply& supply);
 
-    /// Stands at this time until every player is ready.
-    void jump(milliseconds time);
+    /// Stands at this time until every player is ready. Stays: and goes on from there, also where nobody has
+    /// anything.
+    void jump(milliseconds time, bool stays = false);
     void setRunning(bool run);
     /// 1: as it was recorded.
     void setSpeed(double factor);
@@ -66,6 +68,7 @@ private:
     bool running = true;
     bool beginning = true; ///< since a jump: pictures are shown before it goes on
     bool waiting = true;   ///< for data
+    bool inGap = false;    ///< where nobody has anything, as somebody wanted
     bool ended = false;
     milliseconds checked{0}; ///< when the time was right, on Clock::steady()
 };

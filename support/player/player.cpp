@@ -403,7 +403,9 @@ std::optional<VxPlayer::milliseconds> VxPlayer::run()
         tellClock();
         const qint64 onScreen = next.picture ? next.picture->header.time : picture.time;
         const milliseconds outdated = milliseconds(onScreen / 1000) + recordedGap;
-        if (picture.content && !next.picture && now >= outdated) {
+        // After a jump back to where there is none yet.
+        const bool isFromLater = until && milliseconds(onScreen / 1000) > now;
+        if (picture.content && !next.picture && (now >= outdated || isFromLater)) {
             picture = {};
             lock.unlock();
             for (const auto& view : targets)

@@ -1,4 +1,4 @@
-#include "support/player/vxplay.h"
+#include "support/player/vxplay_gap.h"
 
 #include "support/player/media_file.h"
 #include "support/player/play_clock.h"
@@ -156,13 +156,23 @@ void VxPlayAddSyncPlayInstance(const VxPlayMaster& master, const VxPlayHandle& p
     player->setClock(master->clock);
 }
 
-void VxPlayJump(const VxPlayMaster& master, qint64 time)
+static void jump(const VxPlayMaster& master, qint64 time, bool stays)
 {
     for (const auto& member : master->players) {
         if (const auto player = member.lock())
             player->awaitJump(time);
     }
-    master->clock->jump(std::chrono::milliseconds(time / 1000));
+    master->clock->jump(std::chrono::milliseconds(time / 1000), stays);
+}
+
+void VxPlayJump(const VxPlayMaster& master, qint64 time)
+{
+    jump(master, time, false);
+}
+
+void VxPlayJumpIntoGap(const VxPlayMaster& master, qint64 time)
+{
+    jump(master, time, true);
 }
 
 void VxPlayJump(const VxPlayHandle& player, qint64 time)

@@ -154,6 +154,17 @@ void PageToolsTest::drawsFences()
     QCOMPARE(drawn.back().kind, EnclosureKind::Polygon);
     QCOMPARE(drawn.back().points.size(), 3u);
 
+    // Another kind of map is chosen meanwhile, in another coordinate system.
+    constexpr int baidu = 1, platformsOwn = 7;
+    const PointD corner = map().PJtoBL(map().DevtoPJ(QPointF(300, 300)));
+    window->click({300, 300});
+    window->click({400, 300});
+    GisSetMap2DType(baidu, PlatformAddresses);
+    window->doubleClick({400, 400});
+    GisSetMap2DType(platformsOwn, PlatformAddresses);
+    QCOMPARE(drawn.back().points.size(), 3u);
+    QVERIFY(PointD(drawn.back().points[0].lng, drawn.back().points[0].lat).Distance(corner) < 1e-4);
+
     window->choose(u"Clear"_s);
     QCOMPARE(GisCountEnclosure(page, EnclosureKind::Circle), 1);
     QCOMPARE(GisCountEnclosure(page, EnclosureKind::Rectangle), 0);
@@ -285,6 +296,8 @@ void PageToolsTest::playsTracks()
     QTRY_VERIFY(popup->isVisible());
     window->doubleClick(pixelOf({alarm.lng, alarm.lat}));
     QVERIFY(window->alarms == std::vector{alarm.time});
+    window->doubleClick(pixelOf({alarm.lng, alarm.lat}) - QPoint(0, 28)); // its pin stands on the place
+    QCOMPARE(window->alarms.size(), 2u);
 
     // The map goes with the vehicle, with room above it for its pop-up, and the track ends.
     GisSetTrackLinePlayMode(page, 20);

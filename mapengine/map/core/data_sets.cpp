@@ -1,5 +1,7 @@
 #include "mapengine/map/core/data_sets.h"
 
+#include <cmath>
+
 #include <QLocale>
 
 static const CGeoFeildList noFeilds;
@@ -7,6 +9,13 @@ static const CGeoFeildList noFeilds;
 const CGeoFeildList& IVisitor::GetFeildList() const
 {
     return noFeilds;
+}
+
+QString NumberText(double number)
+{
+    // The shortest form would choose the exponent for every round number.
+    const bool isUsual = number == 0 || (std::abs(number) >= 1e-4 && std::abs(number) < 1e15);
+    return QString::number(number, isUsual ? 'f' : 'g', QLocale::FloatingPointShortest);
 }
 
 void CGeoDataSets::Rewind()
@@ -43,9 +52,7 @@ double CGeoDataSets::GetFeildDouble(int index) const
 QString CGeoDataSets::GetFeildString(int index) const
 {
     const QVariant value = GetFeildValue(index);
-    return value.typeId() == QMetaType::Double
-               ? QString::number(value.toDouble(), 'g', QLocale::FloatingPointShortest)
-               : value.toString();
+    return value.typeId() == QMetaType::Double ? NumberText(value.toDouble()) : value.toString();
 }
 
 std::vector<FieldAttrib> CGeoDataSets::GetFeildValues() const

@@ -2,6 +2,9 @@
 
 #include "mapengine/map/core/visitor.h"
 
+/// A number as people write it: no longer than it has to be, "2000000" and not "2e+06".
+MAP_EXPORT QString NumberText(double number);
+
 /// The result of a query: its cursor, or none when the store could not answer. Without a cursor it behaves
 /// like a result without rows.
 class MAP_EXPORT CGeoDataSets

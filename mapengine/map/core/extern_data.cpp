@@ -17,10 +17,10 @@ QByteArray CFeature::GetExternData() const
 
 bool CFeature::SetExternData(QByteArrayView data)
 {
+    if (data.size() < anchorSize())
+        return false;
     ByteReader reader(data);
     readAnchor(reader);
-    if (!reader.ok())
-        return false;
     ReadStyle(reader, symbolStyle);
     if (symbolStyle.LabelStyle != -1)
         ReadStyle(reader, labelInfo);

@@ -121,6 +121,7 @@ private:
     virtual void addTo(CGeometryGraph& graph) const = 0;
     virtual void writeAnchor(ByteWriter& writer) const;
     virtual void readAnchor(ByteReader& reader);
+    virtual qsizetype anchorSize() const { return 2 * sizeof(double); } ///< in bytes
 
     /// Stays with its feature: a copy, which may go to another thread, makes its own.
     struct OwnGraph

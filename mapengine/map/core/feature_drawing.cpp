@@ -22,8 +22,9 @@ bool isPlace(const QPointF& pixel)
 class ToScreen
 {
 public:
-    explicit ToScreen(const CGeoLayer& layer)
-        : layer(layer), screen(QRectF(layer.GetGeoMap().GetClientBound()).adjusted(-16, -16, 16, 16))
+    explicit ToScreen(const CGeoLayer& layer, const QRect& area = {})
+        : layer(layer),
+          screen(QRectF(area.isNull() ? layer.GetGeoMap().GetClientBound() : area).adjusted(-16, -16, 16, 16))
     {
     }
 
@@ -91,7 +92,7 @@ void DrawFeature(const CFeature& feature, const CGeoLayer& layer, CGeoRender& re
     switch (feature.GetType()) {
     case FeatureType::Point: {
         const QPointF place = layer.Ds2Dev(static_cast<const CGeoPoint&>(feature).GetPosition());
-        if (!isPlace(place))
+        if (!isPlace(place) || status == DrawStauts::Casing)
             return;
         const QRectF box = SquareAround(place, render.GetCurPointSize() / 2.0);
         if (status == DrawStauts::Selected)
@@ -125,7 +126,7 @@ void DrawFeature(const CFeature& feature, const CGeoLayer& layer, CGeoRender& re
     }
 }
 
-void DrawFeature(const CFeature& feature, const CGeoLayer& layer, QPainter& painter)
+void DrawFeature(const CFeature& feature, const CGeoLayer& layer, QPainter& painter, const QRect& area)
 {
     const auto draw = [&painter](const std::vector<LinePiece>& pieces) {
         for (const LinePiece& piece : pieces)
@@ -139,10 +140,10 @@ void DrawFeature(const CFeature& feature, const CGeoLayer& layer, QPainter& pain
         return;
     }
     case FeatureType::PolyLine:
-        return draw(ToScreen(layer).line(static_cast<const CGeoPolyLine&>(feature).GetCoordPairs()));
+        return draw(ToScreen(layer, area).line(static_cast<const CGeoPolyLine&>(feature).GetCoordPairs()));
     case FeatureType::Polygon: {
         const auto& polygon = static_cast<const CGeoPolygon&>(feature);
-        const ToScreen screen(layer);
+        const ToScreen screen(layer, area);
         draw(screen.line(polygon.GetExteriorRing()));
         for (const CCoordSequence& hole : polygon.GetInteriorRings())
             draw(screen.line(hole));
@@ -151,7 +152,7 @@ void DrawFeature(const CFeature& feature, const CGeoLayer& layer, QPainter& pain
     case FeatureType::None:
         return;
     default:
-        forEachMember(feature, [&](const CFeature& member) { DrawFeature(member, layer, painter); });
+        forEachMember(feature, [&](const CFeature& member) { DrawFeature(member, layer, painter, area); });
     }
 }
 

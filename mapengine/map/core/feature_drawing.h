@@ -20,8 +20,10 @@ MAP_EXPORT void DrawFeature(const CFeature& feature, const CGeoLayer& layer, CGe
                             DrawStauts status = DrawStauts::Normal);
 /// Draws pieces of a line, with the dashes that the whole line has.
 MAP_EXPORT void DrawPieces(CGeoRender& render, const std::vector<LinePiece>& pieces);
-/// Draws its outline with the painter's pen, a point as a square of its symbol's size.
-MAP_EXPORT void DrawFeature(const CFeature& feature, const CGeoLayer& layer, QPainter& painter);
+/// Draws its outline with the painter's pen, a point as a square of its symbol's size. Of large ones only
+/// what lies in an area: if none is given, the window.
+MAP_EXPORT void DrawFeature(const CFeature& feature, const CGeoLayer& layer, QPainter& painter,
+                            const QRect& area = {});
 
 /// Finds room for a feature's name, of one or two lines, and draws it in the style that the renderer has too.
 /// False when there is no room.

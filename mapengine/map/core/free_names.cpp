@@ -2,7 +2,28 @@
 
 #include <QStringList>
 
+#include "support/base/text.h"
+
 using namespace Qt::StringLiterals;
+
+CGeoFeildList WithMapInfoNames(CGeoFeildList fields)
+{
+    constexpr qsizetype longest = 31;
+    const auto cut = [](const QString& name, qsizetype bytes) {
+        return fromGbk(toGbk(name, bytes).replace('?', '_')); // a letter that it lacks
+    };
+    CGeoFeildList named;
+    for (CFeildDef& field : fields) {
+        const QString whole = field.name;
+        field.name = cut(whole, longest);
+        for (int n = 1; GetFeildIndex(named, field.name) >= 0; ++n) {
+            const QString number = QString::number(n);
+            field.name = cut(whole, longest - number.size()) + number;
+        }
+        named.push_back(field);
+    }
+    return named;
+}
 
 CGeoFeildList WithFreeNames(CGeoFeildList fields)
 {

@@ -167,6 +167,14 @@ void CGeoCollection::readAnchor(ByteReader& reader)
         member->readAnchor(reader);
 }
 
+qsizetype CGeoCollection::anchorSize() const
+{
+    qsizetype size = 0;
+    for (const auto& member : members)
+        size += member->anchorSize();
+    return size;
+}
+
 double CGeoMultiPolyline::GetLength() const
 {
     double length = 0;

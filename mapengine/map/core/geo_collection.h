@@ -45,6 +45,7 @@ private:
     void addTo(CGeometryGraph& graph) const override;
     void writeAnchor(ByteWriter& writer) const override;
     void readAnchor(ByteReader& reader) override;
+    qsizetype anchorSize() const override;
 
     std::vector<std::unique_ptr<CFeature>> members;
 };

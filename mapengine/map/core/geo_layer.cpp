@@ -42,6 +42,13 @@ void CGeoLayer::ExpectBound(const RectB& extent, std::unique_ptr<const CProjecti
     MapProjUpdate();
 }
 
+const RectB& CGeoLayer::GetMapBound() const
+{
+    if (bound != converted.own)
+        converted = {bound, bound.valid ? Ds2PJ(bound) : bound};
+    return converted.onMap;
+}
+
 void CGeoLayer::opened(const QString& error)
 {
     TellError(error.isEmpty() ? error
@@ -80,6 +87,7 @@ void CGeoLayer::MapProjUpdate()
         part->MapProjUpdate();
     toMap.reset();
     fromMap.reset();
+    converted = {};
     const CProjection *own = GetBoundSystem(), *shown = map.GetSpatialRef();
     if (!own || !shown)
         return;

@@ -54,8 +54,11 @@ public:
 
     CGeoMap& GetGeoMap() const { return map; }
     LayerType GetLayerType() const { return type; }
-    /// Unique in the map; 0 before the layer is in its list, negative for a part of another one.
+    /// Unique in the map; 0 before the layer is in its list, negative for a part of another one. Layers that
+    /// have gone leave theirs to new ones.
     int GetLayerID() const { return id; }
+    /// For who keeps it longer than the map may: expires with the layer.
+    std::weak_ptr<CGeoLayer> Watch() const { return self; }
     const QString& GetLayerName() const { return name; }
     void SetLayerName(const QString& newName) { name = newName; }
     /// The file or connection it was opened from, and the dataset in it.
@@ -96,6 +99,8 @@ public:
     virtual bool Open(const QString& source, const QString& dataset);
     /// The extent of its data in Ds; not valid when there is none.
     const RectB& GetBound() const { return bound; }
+    /// The same in map coordinates, where the map can show it.
+    const RectB& GetMapBound() const;
     virtual void MakeBound() {}
     /// What that will be, in some system; null: that of the map. Holds until the data is there: call it after
     /// Open.
@@ -237,5 +242,13 @@ private:
     std::unique_ptr<CCoordConvert> fromMap;
     RectB validBound;                                  ///< what the layer's system can show
     std::unique_ptr<const CProjection> expectedSystem; ///< of a bound that is only expected
+    /// Converting a box takes some time, and all are asked for at every drawing of each layer.
+    struct ConvertedBound
+    {
+        RectB own;
+        RectB onMap;
+    };
+    mutable ConvertedBound converted;
+    std::shared_ptr<CGeoLayer> self{std::make_shared<char>(), this}; ///< owns nothing
     mutable QString toldError;
 };

@@ -137,18 +137,23 @@ public:
     void FinishDrawing() { drawing.Finish(); }
     /// What is being drawn lets go of layers and stores, because they change, and begins anew.
     void RestartDrawing() { drawing.Restart(); }
+    /// Deletes a layer that the map has no more, as soon as nothing of it is being drawn.
+    void DropLayer(std::unique_ptr<CGeoLayer> layer) { drawing.Drop(std::move(layer)); }
 
     /// The finished picture, without the tool.
     QImage ExportMap();
     /// Writes it to a file, whose ending says the format. On failure error says why.
     bool ExportMap(const QString& path, QString* error = nullptr);
     /// For printing: layers and overlays as large as the window, around a point, at the scale of a level
-    /// times a factor. Without tiles, tool and marks; the ground is transparent. The window stays as it is.
+    /// times a factor. Without ground, tiles, tool and marks. The window stays as it is.
     /// Null while an animated zoom runs.
     QImage ShowLayoutLevel(int level, const PointD& center, double factor);
 
+    /// The ground of the window, white at first.
     void SetMapBkColor(QRgb color) { drawing.background = color; }
-    QRgb GetMapColor() const { return drawing.background; }
+    /// The map's own colour over it, below the tiles, which files hold. 0, as at first, paints nothing.
+    void SetMapColor(QRgb color) { drawing.mapColor = color; }
+    QRgb GetMapColor() const { return drawing.mapColor; }
     void SetWaterPrintString(const QString& text) { drawing.watermark = text; }
     ScaleBar scaleBar;
     bool versionMark = true; ///< in the lower left corner
@@ -291,6 +296,7 @@ private:
             host->UseResolution();
     }
     void takeOver(StoredMap stored);
+    void freeLevels();
     MapMouse hear(const MapMouse& mouse);
     bool stepLevel(int step, bool animated);
     void moveTo(int level, const PointD& point, const QPointF& pixel);
@@ -303,6 +309,7 @@ private:
     MapView view;
     RectB limitBound;
     bool wantsLevels = false; ///< MakeLevelByMapBound, when the window has a size
+    bool levelsOfFile = false; ///< a document has said which there are
     RectB wantedBound;        ///< to be shown then
     CGeoLayerList layers{*this};
     std::unique_ptr<CLabelManager> labels = std::make_unique<CLabelManager>();

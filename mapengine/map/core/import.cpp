@@ -11,12 +11,12 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-/// Where a source keeps what belongs into each field of a target, -1 for nowhere. Shapefiles cut long names,
+/// Where a source keeps what belongs into each field of a target, -1 for nowhere. Files cut long names,
 /// databases have columns of their own; SQL Server's datasets have a Z before those of bytes.
 std::vector<int> placesOf(const CGeoFeildList& targets, const CGeoFeildList& sources)
 {
     const CGeoFeildList shortTargets = WithShortNames(targets), shortSources = WithShortNames(sources),
-                        freeSources = WithFreeNames(sources);
+                        freeSources = WithFreeNames(sources), mapInfoSources = WithMapInfoNames(sources);
     std::vector<int> places;
     for (size_t i = 0; i < targets.size(); ++i) {
         const QString& name = targets[i].name;
@@ -27,6 +27,8 @@ std::vector<int> placesOf(const CGeoFeildList& targets, const CGeoFeildList& sou
             place = GetFeildIndex(sources, shortTargets[i].name);
         if (place < 0)
             place = GetFeildIndex(freeSources, name);
+        if (place < 0)
+            place = GetFeildIndex(mapInfoSources, name);
         if (place < 0 && targets[i].type == FeildType::Blob) {
             place = GetFeildIndex(sources, u'Z' + name);
             if (place < 0 && name.startsWith(u'Z', Qt::CaseInsensitive))

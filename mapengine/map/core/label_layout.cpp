@@ -109,7 +109,9 @@ std::vector<double> repeated(const MeasuredLine& line, const LABEL_INFO& style, 
 
 TextInfo_st LabelTextInfo(const LABEL_INFO& style)
 {
-    return {.spacing = int(CRenderManager::m_RenderContex.PixelsX(style.FontInterval)),
+    constexpr double widest = 10'000; // damaged styles may say anything
+    const double spacing = CRenderManager::m_RenderContex.PixelsX(style.FontInterval);
+    return {.spacing = std::isfinite(spacing) ? int(std::clamp(spacing, -widest, widest)) : 0,
             .vertical = style.LabelVertical};
 }
 

@@ -4,7 +4,7 @@
 
 using namespace Qt::StringLiterals;
 
-std::vector<std::unique_ptr<CGeoLayer>>::iterator CGeoLayerList::find(const CGeoLayer* layer)
+CGeoLayerList::Place CGeoLayerList::find(const CGeoLayer* layer)
 {
     return std::find_if(layers.begin(), layers.end(),
                         [layer](const auto& own) { return own.get() == layer; });
@@ -33,20 +33,28 @@ void CGeoLayerList::add(std::unique_ptr<CGeoLayer> layer, const CGeoLayer* befor
 void CGeoLayerList::LayerOpened(const CGeoLayer& layer)
 {
     const CProjection *own = layer.GetSpatialRef(), *shown = map.GetSpatialRef();
-    if (!own || find(&layer) == layers.end())
+    if (!own || find(&layer) == layers.end() || (shown && layer.id >= systemId))
         return;
-    if (!shown)
+    map.EndZoom(); // it would go on to a place of the old system
+    if (!shown) {
         map.SetProject(own->GetDefinition());
-    else if (layer.id < systemId) {
+    } else {
         // The layer whose system was taken meanwhile had come later. What is in the middle stays there.
         const PointD center = map.PJtoBL(map.GetScreenCenter());
         const double scale = map.GetGeoMapScale();
         map.SetProject(own->GetDefinition());
         map.SetGeoMapScale(scale, map.GetCurLevel());
         map.CenterMapInBL(center);
-    } else
-        return;
+    }
     systemId = layer.id;
+}
+
+CGeoLayerList::Place CGeoLayerList::drop(Place place)
+{
+    std::unique_ptr<CGeoLayer> layer = std::move(*place);
+    const Place next = layers.erase(place);
+    map.DropLayer(std::move(layer));
+    return next;
 }
 
 bool CGeoLayerList::RemoveLayer(CGeoLayer* layer)
@@ -56,8 +64,7 @@ bool CGeoLayerList::RemoveLayer(CGeoLayer* layer)
         return false;
     if (currentId == layer->id)
         currentId = decorationId;
-    map.RestartDrawing();
-    layers.erase(place);
+    drop(place);
     if (layers.size() == 1)
         map.SetProject({});
     return true;
@@ -65,8 +72,10 @@ bool CGeoLayerList::RemoveLayer(CGeoLayer* layer)
 
 void CGeoLayerList::RemoveAllLayer()
 {
-    map.RestartDrawing();
-    std::erase_if(layers, [](const auto& layer) { return layer->id != decorationId; });
+    for (auto place = layers.end(); place != layers.begin();) {
+        if ((*--place)->id != decorationId)
+            place = drop(place);
+    }
     map.SetProject({});
 }
 
@@ -113,8 +122,7 @@ RectB CGeoLayerList::GetBound() const
 {
     RectB all;
     for (const auto& layer : layers) {
-        if (layer->bound.valid)
-            all.UionBox(layer->Ds2PJ(layer->bound));
+        all.UionBox(layer->GetMapBound());
     }
     return all;
 }

@@ -79,7 +79,10 @@ public:
 private:
     void add(std::unique_ptr<CGeoLayer> layer, const CGeoLayer* before);
     bool isShown(const CGeoLayer& layer) const { return layer.visible && layer.InSight(); }
-    std::vector<std::unique_ptr<CGeoLayer>>::iterator find(const CGeoLayer* layer);
+    using Place = std::vector<std::unique_ptr<CGeoLayer>>::iterator;
+    Place find(const CGeoLayer* layer);
+    /// Returns the next one's.
+    Place drop(Place place);
 
     CGeoMap& map;
     std::vector<std::unique_ptr<CGeoLayer>> layers;

@@ -50,7 +50,10 @@ void DrawScaleBar(QPainter& painter, const ScaleBar& look, const QSize& window, 
 {
     const ScaledPainter scaled(painter);
     const double metresPerPixel = resolution * ScaledPainter::zoom();
-    int metres = roundLength(100 * metresPerPixel), length = int(metres / metresPerPixel);
+    int metres = roundLength(100 * metresPerPixel);
+    if (!(metres / metresPerPixel < window.width() / ScaledPainter::zoom() - look.left))
+        return; // near a pole there is no room for a metre
+    int length = int(metres / metresPerPixel);
     while (length > 0 && length < 50) {
         metres *= 2;
         length *= 2;

@@ -108,6 +108,13 @@ void MapDrawing::Restart()
     overlays.Restart();
 }
 
+void MapDrawing::Drop(std::unique_ptr<CGeoLayer> layer)
+{
+    Restart();
+    if (busy)
+        dropped.push_back(std::move(layer));
+}
+
 void MapDrawing::Refresh(const QRect& area)
 {
     const QRect part = area & picture.rect();
@@ -124,6 +131,7 @@ Progress MapDrawing::step(bool wait)
 {
     if (picture.isNull())
         return Progress::Done;
+    const Busy drawing(*this);
     const auto now = map.host->Now();
     const Progress overlay = overlays.Step(map.view.place, now, wait);
     return overlay == Progress::More ? overlay : std::max(overlay, layers.Step(map.view.place, now, wait));
@@ -199,16 +207,20 @@ std::vector<MapPicture::Part> MapDrawing::askOverlays()
 QImage MapDrawing::DrawLayout()
 {
     QImage layout(picture.size(), QImage::Format_ARGB32_Premultiplied);
-    layout.fill(Qt::transparent);
+    layout.fill(QColor::fromRgba(mapColor));
     if (layout.isNull())
         return layout;
-    const auto draw = [](std::vector<MapPicture::Part> parts) {
+    const Busy drawing(*this);
+    const auto isDropped = [this](const void* owner) {
+        return std::ranges::any_of(dropped, [owner](const auto& layer) { return layer.get() == owner; });
+    };
+    const auto draw = [&isDropped](std::vector<MapPicture::Part> parts) {
         parts.pop_back(); // the watermark, the tool
         for (const MapPicture::Part& part : parts) {
-            if (!part.pass)
+            if (!part.pass || isDropped(part.owner))
                 continue;
             part.pass->Begin();
-            while (part.pass->Step()) {
+            while (part.pass->Step() && !isDropped(part.owner)) {
             }
         }
     };
@@ -254,6 +266,12 @@ QImage MapDrawing::takeOverlays()
 
 // Put together
 
+void MapDrawing::PaintGround(QPainter& painter, const QRect& area) const
+{
+    painter.fillRect(area, QColor(background));
+    painter.fillRect(area, QColor::fromRgba(mapColor));
+}
+
 const QImage& MapDrawing::GetPicture()
 {
     if (stale.isEmpty())
@@ -262,7 +280,7 @@ const QImage& MapDrawing::GetPicture()
     const QRect box = region.boundingRect();
     QPainter painter(&picture);
     painter.setClipRegion(region);
-    painter.fillRect(box, QColor(background));
+    PaintGround(painter, box);
     map.layers.DrawGridTileLayer(painter, map.DevtoPJ(QRectF(box)));
     layers.Paint(painter, map.view.place);
     overlays.Paint(painter, map.view.place);

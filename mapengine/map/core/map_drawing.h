@@ -24,6 +24,9 @@ public:
     void RedrawOverlay();
     /// What is being drawn lets go of layers and stores, and begins anew.
     void Restart();
+    /// Drops a layer that the map has no more. A host may remove one while it is being drawn: then it goes
+    /// right after.
+    void Drop(std::unique_ptr<CGeoLayer> layer);
     /// That part of the picture is put together anew.
     void Refresh(const QRect& area);
 
@@ -41,10 +44,28 @@ public:
     CGeoRender names;
     CGeoRender overlay;
 
+    void PaintGround(QPainter& painter, const QRect& area) const;
+
     QRgb background = 0xffffffff;
+    QRgb mapColor = 0; ///< over it
     QString watermark = QStringLiteral("VELMORA");
 
 private:
+    /// While one lives, dropped layers are kept.
+    class Busy
+    {
+    public:
+        explicit Busy(MapDrawing& drawing) : drawing(drawing) { ++drawing.busy; }
+        ~Busy()
+        {
+            if (--drawing.busy == 0)
+                drawing.dropped.clear();
+        }
+
+    private:
+        MapDrawing& drawing;
+    };
+
     void clearLayers();
     std::vector<MapPicture::Part> askLayers();
     std::vector<MapPicture::Part> askOverlays();
@@ -56,6 +77,8 @@ private:
     CGeoMap& map;
     MapPicture layers;
     MapPicture overlays;
+    int busy = 0;
+    std::vector<std::unique_ptr<CGeoLayer>> dropped;
     IMapHost::Clock::time_point previewTime;
     QImage picture;
     QRegion stale; ///< of the picture

@@ -73,9 +73,10 @@ public:
     /// The place of a level at which a map point lies on a pixel.
     MapPlace PlaceAt(int level, const PointD& point, const QPointF& pixel) const;
 
-    void SetProjection(std::unique_ptr<const CProjection> newProjection)
+    /// Returns the one before.
+    std::unique_ptr<const CProjection> SetProjection(std::unique_ptr<const CProjection> newProjection)
     {
-        projection = std::move(newProjection);
+        return std::exchange(projection, std::move(newProjection));
     }
     const CProjection* GetProjection() const { return projection.get(); }
 

@@ -125,8 +125,6 @@ public:
 private:
     void draw(const CFeature& feature) override
     {
-        if (feature.GetType() == FeatureType::Point || feature.GetType() == FeatureType::MultiPoint)
-            return;
         useOwnStyle(layer, render, feature);
         DrawFeature(feature, layer, render, DrawStauts::Casing);
     }

@@ -245,9 +245,10 @@ std::unique_ptr<CGeoLayer> makeTheme(CGeoMap& map, ThemeType theme, const QStrin
         return std::make_unique<CGeoAggMapLayer>(map, name);
     case ThemeType::FlowMap:
         return std::make_unique<CGeoFlowLayer>(map, name);
-    default:
-        return nullptr;
+    case ThemeType::Statistic: // nobody draws these
+        break;
     }
+    return nullptr;
 }
 
 } // namespace
@@ -341,7 +342,8 @@ std::unique_ptr<CGeoLayer> MakeLayer(CGeoMap& map, LayerType type, ThemeType the
         return std::make_unique<CGeoDemLayer>(map, name);
     case LayerType::Theme:
         return makeTheme(map, theme, name);
-    default:
-        return nullptr;
+    case LayerType::Tile: // needs a source (see tile_source.h)
+        break;
     }
+    return nullptr;
 }

@@ -282,7 +282,7 @@ std::optional<StoredMap> ReadMapDocument(const QByteArray& file, const QString& 
     stored.projection = TextOf(root, "Projection"_L1);
     ElementReader settings(*root);
     if (ChildOf(root, "Background"_L1))
-        settings.Visit("Background"_L1, stored.background.emplace());
+        settings.Visit("Background"_L1, stored.mapColor.emplace());
     stored.levels = readLevels(ChildOf(root, "Scale"_L1));
 
     const auto databases = readDatabases(ChildOf(root, "DataSources"_L1), folder);
@@ -305,8 +305,8 @@ QByteArray WriteMapDocument(const CGeoMap& map, const std::vector<ArrangedLayer>
     root.add(u"SymbolLib"_s, CRenderManager::GetRenderManager().GetSymbolLibName());
     if (map.GetSpatialRef())
         root.add(u"Projection"_s, map.GetSpatialRef()->GetDefinition());
-    QRgb background = map.GetMapColor();
-    ElementWriter(root).Visit("Background"_L1, background);
+    QRgb mapColor = map.GetMapColor();
+    ElementWriter(root).Visit("Background"_L1, mapColor);
     writeLevels(map, root.add(u"Scale"_s));
     const PointD center = map.GetScreenCenter();
     root.add(u"CenterX"_s, PlaceText(center.x));

@@ -37,8 +37,10 @@ bool CGeoMap::LoadFromWsp(const QString& path, QString* error)
         tell(error, file ? u"%1 is no workspace"_s.arg(path) : u"%1 can't be read"_s.arg(path));
         return false;
     }
+    motion.EndZoom();
     layers.RemoveAllLayer();
     labels->Clear();
+    freeLevels();
     takeOver(std::move(*stored));
     MakeLevelByMapBound();
     RedrawMap();
@@ -81,6 +83,15 @@ bool CGeoMap::SaveMapFile(const QString& path, const std::vector<ArrangedLayer>&
     return writeFile(path, document, error);
 }
 
+/// The levels that an earlier document has named don't limit the next file.
+void CGeoMap::freeLevels()
+{
+    if (!std::exchange(levelsOfFile, false))
+        return;
+    SetMinVisibleLevel(1);
+    SetLevelCount(MapView::maxLevels);
+}
+
 /// Adds what a file says to what is there.
 void CGeoMap::takeOver(StoredMap stored)
 {
@@ -89,11 +100,14 @@ void CGeoMap::takeOver(StoredMap stored)
         SetSymbolLib(stored.symbolLibrary);
     if (!stored.projection.isEmpty())
         SetProject(stored.projection);
-    if (stored.background)
-        SetMapBkColor(*stored.background);
-    if (!stored.levels.empty() && !motion.IsZooming()) {
+    if (stored.mapColor)
+        SetMapColor(*stored.mapColor);
+    if (stored.center)
+        freeLevels();
+    if (!stored.levels.empty()) {
         // Beyond them the map would be lost.
         wantsLevels = false;
+        levelsOfFile = true;
         SetMinVisibleLevel(stored.levels.front().level);
         SetLevelCount(stored.levels.back().level);
         const double zoom = CRenderManager::m_RenderContex.Zoom();

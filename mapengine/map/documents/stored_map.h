@@ -36,7 +36,7 @@ struct StoredMap
 
     QString symbolLibrary;
     QString projection;
-    std::optional<QRgb> background;
+    std::optional<QRgb> mapColor;
     std::vector<Level> levels;
     std::optional<PointD> center;
     int level = 1;                   ///< shown around the centre

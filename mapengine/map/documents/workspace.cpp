@@ -193,7 +193,7 @@ std::optional<StoredMap> ReadWorkspace(QByteArrayView file, const QString& path,
     const auto length = reader.read<int32_t>();
     stored.projection = fromGbk(reader.text(length));
     if (const auto color = reader.read<QRgb>(); reader.ok())
-        stored.background = color;
+        stored.mapColor = color;
     const auto count = reader.read<int32_t>();
     for (int32_t i = 0; i < count && reader.ok(); ++i) {
         auto layer = readLayer(reader, FolderOf(path), map);

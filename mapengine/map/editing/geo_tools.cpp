@@ -43,6 +43,13 @@ void CGeoTools::PopPoint()
     map.FreshToolsDraw();
 }
 
+bool CGeoTools::MovePoints(const PointMove& move)
+{
+    if (previous && !previous->MovePoints(move))
+        previous->Clear();
+    return std::ranges::all_of(points, move);
+}
+
 // Collecting points
 
 void CGeoTools::OnMouseMove(const MapMouse& mouse)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <optional>
 #include <vector>
@@ -55,6 +56,9 @@ enum CursorType
     CURSOR_SELECT = 10
 };
 
+/// Moves a point from one coordinate system of the map to the next. False, and it stays, where that can't be.
+using PointMove = std::function<bool(PointD& point)>;
+
 /// What the mouse does.
 struct MapMouse
 {
@@ -85,6 +89,9 @@ public:
     /// Takes the last point back.
     void PopPoint();
     void Clear() { points.clear(); }
+    /// The map has another coordinate system: the points stay where they are on the ground. False, and some
+    /// may have moved, where the map can't show that.
+    bool MovePoints(const PointMove& move);
 
     virtual void OnMouseMove(const MapMouse& mouse);
     virtual void OnLButtonDown(const MapMouse& mouse);

@@ -109,8 +109,7 @@ void CGeoReshape::catchCorner(const QPoint& mouse)
 
 void CGeoReshape::OnLButtonDown(const MapMouse& mouse)
 {
-    press = map.GetCoordProvider().GetCoord();
-    AddPoint(press);
+    AddPoint(map.GetCoordProvider().GetCoord());
     if (caught) {
         const CGeoLayer* from = layer();
         if (!from)
@@ -131,10 +130,10 @@ void CGeoReshape::OnLButtonDown(const MapMouse& mouse)
 
 void CGeoReshape::OnLButtonUp(const MapMouse&)
 {
-    if (dragging && caught) {
+    if (dragging && caught && !GetPoints().empty()) {
         const PointD to = map.GetCoordProvider().GetCoord();
         // The pointer stands on a whole pixel: a mere click leaves the corner where it is.
-        if (CGeoLayer* target = to == press ? nullptr : layer()) {
+        if (CGeoLayer* target = to == GetPoints().back() ? nullptr : layer()) {
             if (auto step =
                     target->MoveVertex(caught->feature->GetGraphID(), caught->index, caught->place, to))
                 map.GetUnReManager().AddCmd(std::move(step));
@@ -183,7 +182,7 @@ void CGeoReshape::Draw(QPainter& painter)
 {
     CGeoTools::Draw(painter);
     const CGeoLayer* from = layer();
-    if (!dragging || !caught || !from)
+    if (!dragging || !caught || !from || GetPoints().empty())
         return;
     const PointD to = map.GetCoordProvider().GetCoord();
     const std::unique_ptr<CFeature> changed = caught->feature->Clone();
@@ -195,7 +194,7 @@ void CGeoReshape::Draw(QPainter& painter)
     // Dark with a light rim can be seen on every ground.
     for (const QPen& pen : {QPen(QColor(0xffffff), 3 * pixel), QPen(QColor(0x2d3e50), pixel)}) {
         painter.setPen(pen);
-        painter.drawLine(map.PJtoDev(press), map.PJtoDev(to));
+        painter.drawLine(map.PJtoDev(GetPoints().back()), map.PJtoDev(to));
         DrawFeature(*changed, *from, painter);
     }
     painter.restore();

@@ -46,6 +46,5 @@ private:
     /// What is selected, as it was drawn last: no store is asked while the mouse moves.
     std::vector<std::unique_ptr<CFeature>> selected;
     std::optional<Corner> caught;
-    bool dragging = false;
-    PointD press;
+    bool dragging = false; ///< from the last point
 };

@@ -56,8 +56,7 @@ void CGeoSelect::OnMouseMove(const MapMouse& mouse)
 
 void CGeoSelect::OnLButtonDown(const MapMouse& mouse)
 {
-    press = map.GetCoordProvider().GetCoord();
-    AddPoint(press);
+    AddPoint(map.GetCoordProvider().GetCoord());
     CGeoLayerList& layers = *map.GetGeoLayerList();
     const bool toggles = mouse.modifiers & Qt::ShiftModifier;
     const auto hit = FeatureAt(map, mouse.point, toggles ? layers.GetSelectLayerPtr() : nullptr);
@@ -106,6 +105,7 @@ void CGeoSelect::letGo()
     if (std::exchange(armed, false))
         map.GetHost()->StopMapTimer(SelectTimer);
     dragged.clear();
+    picture.reset();
     if (!std::exchange(dragging, false))
         return;
     SetCursorType(CURSOR_SELECT);
@@ -117,7 +117,7 @@ void CGeoSelect::letGo()
 
 void CGeoSelect::OnLButtonUp(const MapMouse&)
 {
-    const bool moves = dragging;
+    const bool moves = dragging && !GetPoints().empty();
     letGo();
     if (moves)
         moveSelected(map.GetCoordProvider().GetCoord());
@@ -130,7 +130,7 @@ void CGeoSelect::moveSelected(const PointD& to)
     auto step = std::make_unique<CGeoBatchCommand>();
     for (CGeoLayer* layer : selectableLayers(map)) {
         if (canMove(*layer))
-            layer->MoveSelected(press, to, *step);
+            layer->MoveSelected(GetPoints().back(), to, *step);
     }
     map.GetUnReManager().AddCmd(std::move(step));
     map.RedrawMap();
@@ -145,28 +145,90 @@ void CGeoSelect::BreakDrag()
 void CGeoSelect::Draw(QPainter& painter)
 {
     CGeoTools::Draw(painter);
-    if (!dragging)
+    if (!dragging || GetPoints().empty())
         return;
-    const double pixel = CRenderManager::m_RenderContex.Zoom();
-    painter.save();
-    painter.setRenderHint(QPainter::Antialiasing);
-    const CSnapManager& snapping = map.GetSnapManager();
+    const auto isGone = [this](const Dragged& one) {
+        return !map.GetGeoLayerList()->IsLayerVaild(one.layer);
+    };
+    if (std::erase_if(dragged, isGone))
+        picture.reset();
     const PointD to = map.GetCoordProvider().GetCoord();
+    if (!isPictureRight(to))
+        drawPicture(to);
+    const QPointF moved = map.PJtoDev(to) - picture->place.ToPixel(picture->to);
+    painter.drawImage(picture->image.offset() + moved.toPoint(), picture->image);
+}
+
+/// Whether it shows everything that the window can, where that lies to a pixel.
+bool CGeoSelect::isPictureRight(const PointD& to) const
+{
+    if (!picture || picture->from != GetPoints().back() || !picture->place.SameScale(map.GetPlace()))
+        return false;
+    const QPointF moved = map.PJtoDev(to) - picture->place.ToPixel(picture->to);
+    const QRect window = map.GetClientBound();
+    if (!picture->reach.contains(window.translated(-moved.toPoint())))
+        return false;
+    // In other coordinate systems than the map's, things change their shape on the way.
+    const CSnapManager& snapping = map.GetSnapManager();
+    return std::ranges::all_of(dragged, [&](const Dragged& one) {
+        const PointD step = snapping.PlaceIn(*one.layer, to) - snapping.PlaceIn(*one.layer, picture->to);
+        return std::ranges::all_of(QPolygonF(QRectF(window)), [&](const QPointF& corner) {
+            const PointD place = one.layer->Dev2Ds(corner);
+            const QPointF before = picture->place.ToPixel(one.layer->Ds2PJ(place - step));
+            return QLineF(before + moved, one.layer->Ds2Dev(place)).length() <= 1;
+        });
+    });
+}
+
+void CGeoSelect::drawPicture(const PointD& to)
+{
+    const PointD& from = GetPoints().back();
+    const double pixel = CRenderManager::m_RenderContex.Zoom();
+    const double margin = map.GetRender().GetCurPointSize() / 2.0 + 4 * pixel;
+    // All that can come into the window while the mouse is in it.
+    const QRect window = map.GetClientBound();
+    const QPoint mouse = map.PJtoDev(to).toPoint();
+    const QPoint middle(std::clamp(mouse.x(), 0, window.width()), std::clamp(mouse.y(), 0, window.height()));
+    picture = {from, to, map.GetPlace(), {middle - window.bottomRight(), 2 * window.size()}, {}};
+
+    struct Moved
+    {
+        const Dragged& dragged;
+        PointD from;
+        PointD to;
+    };
+    std::vector<Moved> layers;
+    QRectF drawn;
+    const CSnapManager& snapping = map.GetSnapManager();
+    for (const Dragged& one : dragged) {
+        const Moved& moved = layers.emplace_back(
+            Moved{one, snapping.PlaceIn(*one.layer, from), snapping.PlaceIn(*one.layer, to)});
+        RectB box;
+        for (const std::unique_ptr<CFeature>& feature : one.features)
+            box.UionBox(feature->GetEnvelope());
+        box.Offset(moved.to.x - moved.from.x, moved.to.y - moved.from.y);
+        drawn |= one.layer->Ds2Dev(box).adjusted(-margin, -margin, margin, margin);
+    }
+    const QRect area = drawn.intersected(picture->reach).toAlignedRect();
+    picture->image = QImage(area.size(), QImage::Format_ARGB32_Premultiplied);
+    if (picture->image.isNull())
+        return;
+    picture->image.fill(Qt::transparent);
+    picture->image.setOffset(area.topLeft());
+    QPainter painter(&picture->image);
+    painter.translate(-area.topLeft());
+    painter.setRenderHint(QPainter::Antialiasing);
     // Dark with a light rim can be seen on every ground.
     for (const QPen& pen : {QPen(QColor(0xffffff), 3 * pixel), QPen(QColor(0x2d3e50), pixel)}) {
         painter.setPen(pen);
-        for (const auto& [layer, features] : dragged) {
-            if (!map.GetGeoLayerList()->IsLayerVaild(layer))
-                continue; // it has been removed meanwhile
-            const PointD start = snapping.PlaceIn(*layer, press), end = snapping.PlaceIn(*layer, to);
-            for (const std::unique_ptr<CFeature>& feature : features) {
-                const std::unique_ptr<CFeature> moved = feature->Clone();
-                moved->Move(start, end);
-                DrawFeature(*moved, *layer, painter);
+        for (const Moved& moved : layers) {
+            for (const std::unique_ptr<CFeature>& feature : moved.dragged.features) {
+                const std::unique_ptr<CFeature> copy = feature->Clone();
+                copy->Move(moved.from, moved.to);
+                DrawFeature(*copy, *moved.dragged.layer, painter, picture->reach);
             }
         }
     }
-    painter.restore();
 }
 
 void CGeoSelect::OnLButtonDblClk(const MapMouse& mouse)

@@ -1,7 +1,10 @@
 #pragma once
 
+#include <QImage>
+
 #include "mapengine/map/core/geo_layer.h"
 #include "mapengine/map/core/map_host.h"
+#include "mapengine/map/core/map_view.h"
 #include "mapengine/map/editing/geo_tools.h"
 
 /// The uppermost feature at a pixel that can be selected, of one layer or of all.
@@ -31,6 +34,8 @@ protected:
 
 private:
     void beginDrag();
+    bool isPictureRight(const PointD& to) const;
+    void drawPicture(const PointD& to);
     void moveSelected(const PointD& to);
     void letGo();
 
@@ -40,9 +45,18 @@ private:
         std::vector<std::unique_ptr<CFeature>> features; ///< copies: no store is asked on the way
     };
     std::vector<Dragged> dragged;
+    /// What they looked like at some step. Thousands can't be drawn at each: their picture goes along.
+    struct Picture
+    {
+        PointD from;
+        PointD to;
+        MapPlace place;
+        QRect reach;  ///< nothing beyond it is drawn
+        QImage image; ///< the offset says where it lies
+    };
+    std::optional<Picture> picture;
     bool armed = false; ///< a feature is held, and may yet be dragged
-    bool dragging = false;
-    PointD press;
+    bool dragging = false; ///< from the last point
     IMapHost::Clock::time_point pressTime;
 };
 

@@ -189,6 +189,34 @@ PointD CSnapManager::PlaceIn(const CGeoLayer& layer, const PointD& point) const
     return original && original->system == systemOf(layer) ? original->place : layer.PJ2Ds(point);
 }
 
+void CSnapManager::MovePoints(const PointMove& move)
+{
+    if (held && !movePoints(*held, move))
+        letGo();
+    for (auto& [point, candidate] : std::exchange(tracked, {})) {
+        if (movePoints(candidate, move))
+            tracked.emplace(candidate.point, std::move(candidate));
+    }
+    for (auto& [point, original] : std::exchange(kept, {})) {
+        if (PointD moved = point; move(moved))
+            kept.emplace(moved, std::move(original));
+    }
+}
+
+bool CSnapManager::movePoints(Candidate& candidate, const PointMove& move) const
+{
+    for (SnapSegment& segment : candidate.segments) {
+        if (const CGeoLayer* layer = map.GetGeoLayerList()->GetLayerByID(segment.layerId)) {
+            // As they will be found: they are compared.
+            segment.a = layer->Ds2PJ(segment.ownA);
+            segment.b = layer->Ds2PJ(segment.ownB);
+        } else if (!move(segment.a) || !move(segment.b) || !move(segment.c)) {
+            return false;
+        }
+    }
+    return move(candidate.point);
+}
+
 void CSnapManager::letGo()
 {
     held.reset();
@@ -428,6 +456,6 @@ void CSnapManager::addCandidate(int type, const PointD& point, const SnapSegment
             std::erase_if(candidate.segments, [](const SnapSegment& each) { return each.IsTracking(); });
         }
     }
-    if (segment.a != segment.b)
+    if (segment.kind == SnapSegment::Place || segment.a != segment.b)
         candidate.segments.push_back(segment);
 }

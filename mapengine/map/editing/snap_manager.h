@@ -54,6 +54,8 @@ public:
     /// A tool keeps a point: if it was caught, its exact place is remembered until there is another tool.
     void Keep(const PointD& point);
     void ForgetKept() { kept.clear(); }
+    /// The map has another coordinate system: what is caught and kept stays where it is on the ground.
+    void MovePoints(const PointMove& move);
     /// A point (PJ) in a layer's own coordinates: on a corner or edge that it was caught on, exactly there.
     /// Converting it there and back would leave rounding errors.
     PointD PlaceIn(const CGeoLayer& layer, const PointD& point) const;
@@ -99,6 +101,7 @@ private:
         void add(int layerId, const PointD* line, size_t count);
     };
 
+    bool movePoints(Candidate& candidate, const PointMove& move) const;
     bool isSnapping() const;
     bool isNearHeld() const;
     void search(const QPoint& mouse);

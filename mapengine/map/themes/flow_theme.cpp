@@ -29,16 +29,16 @@ QPolygonF arrow(double width, double height, bool bothWays)
 {
     const double end = width / 2;
     if (width <= 3 * height) {
-        return bothWays ? QPolygonF({{end, 0}, {0, -height}, {-end, 0}, {0, height}, {end, 0}})
-                        : QPolygonF({{end, 0}, {-end, -height}, {-end, height}, {end, 0}});
+        return bothWays ? QPolygonF{{end, 0}, {0, -height}, {-end, 0}, {0, height}, {end, 0}}
+                        : QPolygonF{{end, 0}, {-end, -height}, {-end, height}, {end, 0}};
     }
     const double head = end - 3 * height, wide = 1.5 * height, shaft = 0.5 * height;
-    QPolygonF shape({{end, 0}, {head, -wide}, {head, -shaft}});
+    QPolygonF shape{{end, 0}, {head, -wide}, {head, -shaft}};
     if (bothWays)
-        shape << QPolygonF({{-head, -shaft}, {-head, -wide}, {-end, 0}, {-head, wide}, {-head, shaft}});
+        shape << QPolygonF{{-head, -shaft}, {-head, -wide}, {-end, 0}, {-head, wide}, {-head, shaft}};
     else
-        shape << QPolygonF({{-end, -shaft}, {-end, shaft}});
-    shape << QPolygonF({{head, shaft}, {head, wide}, {end, 0}});
+        shape << QPolygonF{{-end, -shaft}, {-end, shaft}};
+    shape << QPolygonF{{head, shaft}, {head, wide}, {end, 0}};
     return shape;
 }
 

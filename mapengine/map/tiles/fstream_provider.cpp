@@ -1,13 +1,15 @@
 #include "mapengine/map/tiles/fstream_provider.h"
 
+#include <QBuffer>
 #include <QFile>
+#include <QImageReader>
 
 #include "support/base/bytes.h"
 #include "support/base/text.h"
 
 using namespace Qt::StringLiterals;
 
-static constexpr int levelCount = 32;
+static constexpr int levelCount = 32, largestTile = 2048;
 static constexpr qint64 headerSize = 256, recordSize = 28;
 
 static QString indexPath(const QString& root, int level)
@@ -35,8 +37,9 @@ std::optional<CFstreamProvider::Level> CFstreamProvider::readLevel(const QString
     level.isJpeg = reader.text(4) == "JPG";
     // The grid must be that of the pixels, or nobody knows where a tile lies.
     const auto count = [&level](quint32 pixels) { return (quint64(pixels) + level.tileSize - 1) / level.tileSize; };
-    if (!reader.ok() || level.tileSize == 0 || rows == 0 || columns == 0 || width > INT_MAX || height > INT_MAX ||
-        count(width) != columns || count(height) != rows || !(minX < maxX) || !(minY < maxY))
+    if (!reader.ok() || level.tileSize == 0 || level.tileSize > largestTile || rows == 0 || columns == 0 ||
+        width > INT_MAX || height > INT_MAX || count(width) != columns || count(height) != rows ||
+        !(minX < maxX) || !(minY < maxY))
         return {};
     level.rows = int(rows);
     level.columns = int(columns);
@@ -145,8 +148,14 @@ QImage CFstreamProvider::Load(const TileId& tile, HttpClient&, QString& error) c
     const auto size = place.read<qint32>();
     if (!place.ok() || size <= 0 || size > largest)
         return {};
-    const QByteArray picture = data.read(size);
-    const QImage image = picture.size() == size ? QImage::fromData(picture, level.isJpeg ? "JPG" : "PNG") : QImage();
+    QByteArray picture = data.read(size);
+    if (picture.size() != size)
+        return {};
+    QBuffer buffer(&picture);
+    QImageReader decoder(&buffer, level.isJpeg ? "JPG" : "PNG");
+    if (const QSize pixels = decoder.size(); std::max(pixels.width(), pixels.height()) > largestTile)
+        return {}; // a few bytes may announce any size
+    const QImage image = decoder.read();
     if (!image.isNull())
         error.clear();
     return image;

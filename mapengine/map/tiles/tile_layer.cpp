@@ -133,18 +133,22 @@ void CGeoTileLayer::Draw(QPainter& painter, const RectB& part)
 }
 
 /// The level whose tiles are closest to their own size. With the scales of the tiles it is the map's level.
+/// Where that one is missing, a far finer one would need thousands of tiles: then a coarser one is shown, or
+/// none.
 int CGeoTileLayer::fittingLevel() const
 {
+    constexpr qint64 most = 1000; // of tiles; a large screen has 200
     const CGeoMap& map = GetGeoMap();
+    const QRectF window(map.GetClientBound());
     const double scale = map.PJtoDev(PointD(1, 0)).x() - map.PJtoDev(PointD(0, 0)).x();
-    int fitting = 1;
+    int fitting = 0;
     double smallest = std::numeric_limits<double>::max();
     for (int level = 1; level <= MapView::maxLevels; ++level) {
         const auto own = GetTileScale(level);
         if (!own)
             continue;
         const double stretched = std::abs(std::log(own->width() / scale));
-        if (stretched < smallest) {
+        if (stretched < smallest && tilesIn(level, window).Count() <= most) {
             smallest = stretched;
             fitting = level;
         }

@@ -3,8 +3,6 @@
 #include <charconv>
 #include <cmath>
 
-#include <QLocale>
-
 #include "mapengine/stores/engine/dataset.h"
 
 using namespace Qt::StringLiterals;
@@ -35,9 +33,7 @@ QVariant FitValue(const QVariant& value, const CFeildDef& field)
     QVariant fitting;
     switch (field.type) {
     case FeildType::Char:
-        fitting = value.typeId() == QMetaType::Double
-                      ? QString::number(value.toDouble(), 'g', QLocale::FloatingPointShortest)
-                      : value.toString();
+        fitting = value.typeId() == QMetaType::Double ? NumberText(value.toDouble()) : value.toString();
         break;
     case FeildType::Bool:
         fitting = qint64(value.toBool());

@@ -11,8 +11,10 @@
 #include <QUuid>
 
 #include <ogrsf_frmts.h>
+#include <sqlite3.h>
 
 #include "mapengine/map/core/data_instances.h"
+#include "mapengine/map/core/free_names.h"
 #include "mapengine/map/core/geo_collection.h"
 #include "mapengine/map/core/wkb.h"
 #include "mapengine/projection/projection.h"
@@ -188,13 +190,11 @@ CGeoFeildList withSubstitutes(CGeoFeildList fields)
 
 void writeNames(const QTemporaryDir& folder, const CGeoFeildList& fields)
 {
-    constexpr qsizetype longest = 31;
     const CGeoFeildList substitutes = withSubstitutes(fields);
     for (const QFileInfo& file : QDir(folder.path()).entryInfoList({u"*.tab"_s})) {
         QByteArray text = readFile(file.filePath()).value_or(QByteArray());
         for (size_t i = 0; i < fields.size(); ++i)
-            text.replace(' ' + substitutes[i].name.toUtf8() + ' ',
-                         ' ' + toGbk(fields[i].name, longest) + ' ');
+            text.replace(' ' + substitutes[i].name.toUtf8() + ' ', ' ' + toGbk(fields[i].name) + ' ');
         if (!writeFile(file.filePath(), text))
             throw StoreError{file.filePath() + u" cannot be written"_s};
     }
@@ -324,13 +324,26 @@ void OgrDataset::Destroy::operator()(OGRFeature* feature) const
     OGRFeature::DestroyFeature(feature);
 }
 
-OgrDataset::OgrDataset(const QString& path) : path(path)
+OgrDataset::OgrDataset(const QString& path, std::shared_ptr<const std::atomic<bool>> isUnwanted)
+    : unwanted(std::move(isUnwanted)), path(path)
 {
     PrepareGdal();
     open(path, false);
 }
 
 OgrDataset::~OgrDataset() = default;
+
+/// Tables in files of SQLite may be endless queries. Nothing else that GDAL does can be stopped.
+void OgrDataset::endWhenUnwanted()
+{
+    const QString driver = QString::fromUtf8(file->GetDriverName());
+    if (!unwanted || (driver != "SQLite"_L1 && driver != "GPKG"_L1))
+        return;
+    constexpr int often = 10'000; // steps of the query
+    const auto isUnwanted = [](void* flag) { return int(*static_cast<const std::atomic<bool>*>(flag)); };
+    if (auto* database = static_cast<sqlite3*>(file->GetInternalHandle("SQLITE_HANDLE")))
+        sqlite3_progress_handler(database, often, isUnwanted, const_cast<std::atomic<bool>*>(unwanted.get()));
+}
 
 void OgrDataset::open(const QString& from, bool toChange)
 {
@@ -343,6 +356,7 @@ void OgrDataset::open(const QString& from, bool toChange)
     file.reset(GDALDataset::Open(name.data(), flags));
     if (!file || file->GetLayerCount() == 0)
         FailInGdal(path + u" cannot be opened"_s);
+    endWhenUnwanted();
     // Without a word about the encoding GDAL takes texts for western ones. Those that are said to be of GB
     // 2312 have the letters of its successor, too.
     const char* encoding = file->GetLayer(0)->GetMetadataItem("SOURCE_ENCODING", "SHAPEFILE");
@@ -539,7 +553,8 @@ static std::unique_ptr<QTemporaryDir> makeFiles(const QString& path, const CGeoF
                                         const_cast<char**>(options));
     if (!layer)
         FailInGdal(path + u" cannot be made"_s);
-    const CGeoFeildList named = mapInfo ? withSubstitutes(fields) : WithShortNames(fields);
+    const CGeoFeildList names = mapInfo ? WithMapInfoNames(fields) : WithShortNames(fields),
+                        named = mapInfo ? withSubstitutes(names) : names;
     for (size_t i = 0; i < fields.size(); ++i) {
         columns[i].SetName(named[i].name.toUtf8().data());
         if (layer->CreateField(&columns[i]) != OGRERR_NONE)
@@ -554,7 +569,7 @@ static std::unique_ptr<QTemporaryDir> makeFiles(const QString& path, const CGeoF
     if (CPLGetLastErrorType() >= CE_Failure || countIn(aside, columns.size()) != 0)
         FailInGdal(path + u" cannot be written"_s);
     if (mapInfo)
-        writeNames(*folder, fields);
+        writeNames(*folder, names);
     else if (geometryType == wkbUnknown)
         sayAnyKind(*folder);
     return folder;
@@ -609,6 +624,8 @@ void OgrDataset::Create(const QString& path, const CGeoFeildList& fields, const 
     const auto folder = makeFiles(path, fields, columns, hasSystem ? &reference : nullptr,
                                   type == FeatureType::None ? wkbUnknown : OGRwkbGeometryType(type),
                                   roomIn(hasSystem ? system : QString()));
+    if (mapInfo && hasSystem && systemOfEmpty(folder->filePath(QFileInfo(path).fileName())).isEmpty())
+        throw StoreError{path + u": files of this kind know no such coordinate system"_s};
     replaceFiles(path, *folder);
 }
 
@@ -696,7 +713,8 @@ void OgrDataset::setValues(OGRFeature& row, const std::vector<FieldAttrib>& valu
                     u"%1: the file has no letters for \"%2\""_s.arg(value.name, fitting.toString())};
             // Shapefiles widen the field; MapInfo files would cut the text.
             const int width = isMapInfo(path) ? fields[size_t(column)].declaredLength : 0;
-            if (text.size() > longestText || (width > 0 && toGbk(fitting.toString()).size() > width))
+            const qsizetype inGbk = toGbk(fitting.toString()).size();
+            if (std::min(text.size(), inGbk) > longestText || (width > 0 && inGbk > width))
                 throw StoreError{u"%1: the text is too long"_s.arg(value.name)};
             row.SetField(column, text.data());
             break;
@@ -720,7 +738,7 @@ void OgrDataset::compareWithFile(const OGRFeature& row) const
     }
 }
 
-void OgrDataset::makeFitFor(const CFeature& feature)
+void OgrDataset::makeFitFor(const CFeature& feature, const std::vector<FieldAttrib>& values)
 {
     if (takesAnyKind && inserted == 0)
         makeAnew(int(feature.GetType()), {});
@@ -734,14 +752,27 @@ void OgrDataset::makeFitFor(const CFeature& feature)
         makeAnew(wkbUnknown, RectB(-metres, metres, metres, -metres));
     if (!fits())
         throw StoreError{u"it lies outside of what the file can hold"_s};
+    if (!wasEmpty || !isMapInfo(path) || !room.valid)
+        return; // shapefiles widen their fields themselves
+    for (const FieldAttrib& value : values) {
+        const int column = GetFeildIndex(fields, value.name);
+        if (column < 0 || fields[size_t(column)].type != FeildType::Char)
+            continue;
+        const CFeildDef& field = fields[size_t(column)];
+        const qsizetype size = toGbk(FitValue(value.value, field).toString()).size();
+        if (size > field.declaredLength && size <= longestText)
+            makeAnew(wkbUnknown, room, column);
+    }
 }
 
-void OgrDataset::makeAnew(int geometryType, const RectB& newRoom)
+void OgrDataset::makeAnew(int geometryType, const RectB& newRoom, int widened)
 {
     OGRLayer& old = layerToChange();
     std::deque<OGRFieldDefn> columns;
     for (int i = 0; i < old.GetLayerDefn()->GetFieldCount(); ++i)
         columns.emplace_back(old.GetLayerDefn()->GetFieldDefn(i));
+    if (widened >= 0)
+        columns[size_t(widened)].SetWidth(longestText);
     auto folder =
         makeFiles(path, fields, columns, old.GetSpatialRef(), OGRwkbGeometryType(geometryType), newRoom);
     const File before = std::move(file);
@@ -768,7 +799,7 @@ void OgrDataset::makeAnew(int geometryType, const RectB& newRoom)
 int OgrDataset::Insert(const CFeature& feature, const std::vector<FieldAttrib>& values)
 {
     ++writes;
-    makeFitFor(feature);
+    makeFitFor(feature, values);
     OGRLayer& layer = layerToChange();
     const Row row(OGRFeature::CreateFeature(layer.GetLayerDefn()));
     const QByteArray wkb = ToWkb(feature);

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <atomic>
+
 #include <QTemporaryDir>
 
 #include "mapengine/stores/engine/dataset.h"
@@ -15,7 +17,8 @@ class OGRLayer;
 class OgrDataset : public IDataset
 {
 public:
-    explicit OgrDataset(const QString& path);
+    /// Another thread may say that it isn't wanted any more.
+    explicit OgrDataset(const QString& path, std::shared_ptr<const std::atomic<bool>> isUnwanted = {});
     ~OgrDataset() override;
     /// Makes a shapefile, or a MapInfo file for ".tab".
     static void Create(const QString& path, const CGeoFeildList& fields, const QString& system,
@@ -69,6 +72,7 @@ private:
     };
 
     void open(const QString& from, bool toChange);
+    void endWhenUnwanted();
     /// Whether new texts are of code page 936; neutral: where none says otherwise, they are.
     bool hasOldTexts(bool neutral) const;
     /// Another text when somebody has replaced or changed the files.
@@ -79,11 +83,12 @@ private:
     void setValues(OGRFeature& row, const std::vector<FieldAttrib>& values) const;
     /// Throws when the file holds something else than the row that was written.
     void compareWithFile(const OGRFeature& row) const;
-    /// An empty file takes the kind of its first feature, and the bounds of its features where it has no
-    /// system.
-    void makeFitFor(const CFeature& feature);
-    void makeAnew(int geometryType, const RectB& newRoom);
+    /// A file that was empty takes the kind of its first feature, the bounds of its features where it has no
+    /// system, and texts that are longer in bytes than in letters.
+    void makeFitFor(const CFeature& feature, const std::vector<FieldAttrib>& values);
+    void makeAnew(int geometryType, const RectB& newRoom, int widened = -1);
 
+    std::shared_ptr<const std::atomic<bool>> unwanted; ///< may be null
     QString path;
     QString state; ///< of the files, when they were opened
     File file;

@@ -180,6 +180,8 @@ SqliteConnection::SqliteConnection(const QString& path, Mode mode) : spatialite(
         throw error;
     }
     sqlite3_busy_timeout(database, busyTime);
+    constexpr int largestValue = 1 << 28; // bytes: a few in a file may ask for any number
+    sqlite3_limit(database, SQLITE_LIMIT_LENGTH, largestValue);
     spatialite_init_ex(database, spatialite, 0);
     sqlite3_create_function(
         database, "refuse_shape", 0, SQLITE_UTF8, nullptr,

@@ -200,11 +200,13 @@ void DxfTest::layersOfOtherSystems()
 void DxfTest::awkwardNames()
 {
     MapOnPaper map({100, 100});
-    const QStringList names = {u"roads/old: *"_s, u"ROADS_old_ *"_s, u"0"_s, u""_s, u"街道 한"_s};
+    const QStringList names = {u"roads/old: *"_s, u"ROADS_old_ *"_s, u"0"_s, u""_s, u"街道 한"_s, u"a^b"_s};
     for (const QString& name : names) {
         auto* layer = map.GetGeoLayerList()->AddLayer(CGeoVectLayer::CreateMemLayer(map, name));
         CGeoPoint point({double(layer->GetLayerID()) * 10000, 0});
         point.SetLabel(u"two\nlines, 한국"_s);
+        if (name == "a^b"_L1)
+            point.SetLabel(u"5% 10%%d ^J"_s); // commands of CAD programs
         layer->AddFeature(point);
     }
     MapDxf dxf(map);
@@ -214,6 +216,10 @@ void DxfTest::awkwardNames()
     QCOMPARE(drawing.size(), size_t(names.size()) * 2); // each has its own, and one for its names
     QVERIFY(drawing.contains(u"roads_old_ _"_s));
     QCOMPARE(drawing.at(u"roads_old_ __注记"_s).at(0).text, u"two lines, \\U+D55C\\U+AD6D"_s);
+    const auto commands = std::ranges::find_if(
+        drawing, [](const auto& layer) { return layer.first.startsWith("a^"_L1) && layer.first.size() > 4; });
+    QVERIFY(commands != drawing.end());
+    QCOMPARE(commands->second.at(0).text, u"5% 10%\\U+0025d ^J"_s);
 }
 
 void DxfTest::aDiskThatRefuses()

@@ -44,7 +44,7 @@ std::shared_ptr<ValuedStore> makeStore()
 
 void add(CGeoMap& map, StoredMap stored)
 {
-    map.SetMapBkColor(stored.background.value_or(0));
+    map.SetMapColor(stored.mapColor.value_or(0));
     for (StoredLayer& one : stored.layers)
         map.GetGeoLayerList()->AddLayer(std::move(one.layer));
 }

@@ -36,6 +36,7 @@ private slots:
     void nearest();
     void copies();
     void fields();
+    void numbersAsText();
     void aLogFileForEachDate();
 };
 
@@ -171,6 +172,19 @@ void DataProviderTest::fields()
     QCOMPARE(list[1].GetLength(), 8);
     QCOMPARE(list[1].GetTypeName(), u"double"_s);
     QVERIFY(list[1].IsNumric() && !list[0].IsNumric());
+}
+
+void DataProviderTest::numbersAsText()
+{
+    const std::pair<double, QString> cases[] = {{2000000, u"2000000"_s},
+                                                {100000, u"100000"_s},
+                                                {0, u"0"_s},
+                                                {-0.1, u"-0.1"_s},
+                                                {0.00025, u"0.00025"_s},
+                                                {1e300, u"1e+300"_s},
+                                                {1 / 3.0, u"0.3333333333333333"_s}};
+    for (const auto& [number, text] : cases)
+        QCOMPARE(NumberText(number), text);
 }
 
 void DataProviderTest::aLogFileForEachDate()

@@ -4,6 +4,7 @@
 #include "mapengine/map/core/geo_polygon.h"
 #include "mapengine/map/core/geo_polyline.h"
 #include "mapengine/map/core/wkt.h"
+#include "support/base/bytes.h"
 #include "tests/testing/test.h"
 
 using namespace Qt::StringLiterals;
@@ -221,6 +222,12 @@ void FeaturesTest::externDataKeepsStyles()
     read.symbolStyle = {};
     QVERIFY(!read.SetExternData(data.first(30 * 16 - 1)));
     QCOMPARE(read.symbolStyle, SYMBOL_STYLE());
+    ByteWriter cut; // after the first place of 30
+    cut.write(7.0);
+    cut.write(8.0);
+    const PointD before = read.GetSubFeature(0)->labelPos;
+    QVERIFY(!read.SetExternData(cut.bytes()));
+    QCOMPARE(read.GetSubFeature(0)->labelPos, before);
 }
 
 void FeaturesTest::storedExternDataIsUnderstood()

@@ -118,6 +118,7 @@ private slots:
     void databases();
     void databasesOfOthers();
     void levelsInBetween();
+    void mapColor();
     void exactNumbers();
     void relativePaths();
     void strangeTexts();
@@ -212,7 +213,7 @@ void MapDocumentsTest::asOthersReadIt()
     map.SetProject(u"+proj=longlat +datum=WGS84 +no_defs"_s);
     map.SetLevelCount(1);
     map.ShowLevel(1, {1 / 3.0, 40});
-    map.SetMapBkColor(0xff0a0b0c);
+    map.SetMapColor(0xff0a0b0c);
     const auto add = [&](auto layer, const QString& source) {
         auto* added = map.GetGeoLayerList()->AddLayer(std::move(layer));
         added->Open(source, u"roads"_s);
@@ -341,6 +342,31 @@ void MapDocumentsTest::levelsInBetween()
     QCOMPARE(map.GetLevelScaleY(4), 0.08);
     QCOMPARE(map.GetMinVisibleLevel(), 2);
     QCOMPARE(map.GetLevelCount(), 5);
+
+    // The next one may name none.
+    QVERIFY(
+        writeFile(path, "<Map><CenterX>1</CenterX><CenterY>1</CenterY><DefaultLevel>8</DefaultLevel></Map>"));
+    QVERIFY(map.LoadMapFile(path));
+    QCOMPARE(map.GetCurLevel(), 8);
+}
+
+/// It lies on the ground of the window; most files have none.
+void MapDocumentsTest::mapColor()
+{
+    const QString path = folder.filePath(u"color.xml"_s);
+    MapOnPaper map({100, 100});
+    const auto shown = [&](const char* color) {
+        return writeFile(path, QByteArray("<Map><Background>") + color + "</Background></Map>") &&
+                       map.LoadMapFile(path)
+                   ? map.Paint().pixel(50, 5)
+                   : 0;
+    };
+    QCOMPARE(map.GetMapColor(), 0u);
+    QCOMPARE(shown("00000000"), 0xffffffff);
+    QCOMPARE(shown("FF102030"), 0xff102030);
+    map.SetMapBkColor(0xff000000);
+    const int half = qRed(shown("80FF0000"));
+    QVERIFY2(std::abs(half - 128) <= 1, qPrintable(QString::number(half)));
 }
 
 /// A break is a value of the data, whose features must stay in their class.

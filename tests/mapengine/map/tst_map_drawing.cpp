@@ -36,10 +36,13 @@ public:
     }
 
     int features = 0, overlays = 0;
+    CGeoLayer* unwanted = nullptr; ///< removed when its first feature is drawn
 
 private:
-    bool LayerFilter(const CGeoLayer&, const CGeoDataSets&, const CFeature&) override
+    bool LayerFilter(const CGeoLayer& layer, const CGeoDataSets&, const CFeature&) override
     {
+        if (&layer == unwanted)
+            GetGeoLayerList()->RemoveLayer(std::exchange(unwanted, nullptr));
         ++features;
         time += 1ms;
         return false;
@@ -112,6 +115,7 @@ private slots:
     void oldPictureMovesMeanwhile();
     void waitsForStores();
     void layersGoAwayMeanwhile();
+    void hostRemovesWhatIsDrawn();
     void overlaysByThemselves();
     void crowdedPoints();
     void namesOfStoresAndFeatures();
@@ -228,6 +232,29 @@ void MapDrawingTest::layersGoAwayMeanwhile()
     first.SetDataProvider(nullptr);
     map.Pass(200);
     QCOMPARE(map.colorAt(0, 0), white);
+}
+
+/// Its drawing ends there, the others go on.
+void MapDrawingTest::hostRemovesWhatIsDrawn()
+{
+    for (const bool prints : {false, true}) {
+        BusyMap map;
+        CGeoVectLayer &first = addStore(map), &second = addStore(map);
+        second.layerStyle.BackColor = blue;
+        addSquares(first, 5);
+        addSquares(second, 5);
+        map.RedrawMap();
+        if (prints)
+            map.FinishDrawing();
+        map.unwanted = &second;
+        if (prints)
+            QVERIFY(!map.ShowLayoutLevel(1, {0, 0}, 1).isNull());
+        else
+            map.Pass(200);
+        QVERIFY(!map.unwanted);
+        map.FinishDrawing();
+        QCOMPARE(map.colorAt(0, 0), red);
+    }
 }
 
 void MapDrawingTest::overlaysByThemselves()

@@ -56,6 +56,7 @@ class MapLayersTest : public Test
 private slots:
     void order_();
     void projectionOfTheFirst();
+    void dataComesDuringAZoom();
     void systemsTurnedAgainstEachOther();
     void crossingLayers();
     void scaleRange();
@@ -113,6 +114,28 @@ void MapLayersTest::projectionOfTheFirst()
     QVERIFY(map.GetSpatialRef());
     map.GetGeoLayerList()->RemoveLayer(degrees);
     QVERIFY(!map.GetSpatialRef());
+}
+
+/// And it is that of the first layer, whose system the map takes.
+void MapLayersTest::dataComesDuringAZoom()
+{
+    ListeningMap map;
+    CGeoLayerList& layers = *map.GetGeoLayerList();
+    auto* slow = layers.AddLayer(std::make_unique<CGeoVectLayer>(map, u"slow"_s));
+    const auto systemOf = [](int code) { return CProjection::CreateProjection(code)->GetDefinition(); };
+    layers.AddLayer(CGeoVectLayer::CreateMemLayer(map, u"quick"_s, systemOf(900913)));
+    for (int level = 1; level <= 20; ++level)
+        map.SetLevelScale(level, std::ldexp(1e-5, level));
+    map.ShowLevelInBL(10, {113, 25});
+    map.ShrinkLevel(11, {200, 200});
+    auto store = std::make_shared<CGeoMemDataProvider>();
+    store->SetSpatialRef(systemOf(4326));
+    slow->SetDataProvider(store);
+    layers.LayerOpened(*slow);
+    map.Pass(1000);
+    QVERIFY(map.GetSpatialRef()->IsLatLong());
+    QVERIFY(map.GetScreenCenter().Distance({113, 25}) < 0.1);
+    QCOMPARE(map.GetCurLevel(), 11);
 }
 
 /// Degrees on a map of another meridian, where north is not quite up.

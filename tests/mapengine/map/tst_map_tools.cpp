@@ -1,6 +1,7 @@
 // What the mouse does on a map.
 
 #include "mapengine/map/core/geo_point.h"
+#include "mapengine/map/core/geo_polyline.h"
 #include "mapengine/map/core/vect_layer.h"
 #include "mapengine/map/editing/measure_tools.h"
 #include "mapengine/map/editing/view_tools.h"
@@ -28,6 +29,7 @@ private slots:
     void dragsWhatIsSelected();
     void createsFeatures();
     void measures();
+    void anotherSystemMeanwhile();
 };
 
 void MapToolsTest::collectsPoints_data()
@@ -350,6 +352,58 @@ void MapToolsTest::measures()
     const auto& area = static_cast<const CGeoPolyArea&>(*map.GetCurToolObject());
     map.mouse(u"p50,100 r50,100 p150,100 r150,100 p150,50 r150,50"_s);
     QVERIFY(std::abs(area.GetArea() - 2500) < 50);
+}
+
+/// The map gets another coordinate system while somebody draws, drags or measures.
+void MapToolsTest::anotherSystemMeanwhile()
+{
+    const auto systemOf = [](int code) { return CProjection::CreateProjection(code)->GetDefinition(); };
+    ToolMap map;
+    CGeoVectLayer* layer =
+        map.GetGeoLayerList()->AddLayer(CGeoVectLayer::CreateMemLayer(map, u"layer"_s, systemOf(4326)));
+    map.GetGeoLayerList()->SetCurLayerId(layer->GetLayerID());
+    const auto change = [&](int code) {
+        const PointD center = map.PJtoBL(map.GetScreenCenter());
+        map.SetProject(systemOf(code));
+        map.SetLevelScale(1, code == 4326 ? 100 : 1e-3);
+        map.ShowLevelInBL(1, center);
+    };
+    change(4326);
+    map.ShowLevelInBL(1, {113, 23});
+
+    const auto under = [&](int x, int y) { return layer->Dev2Ds(QPointF(x, y)); };
+    const PointD first = under(60, 60);
+    map.SetTool(TOOL_CREATE_POLYLINE);
+    map.mouse(u"p60,60 r60,60"_s);
+    map.SetTool(TOOL_PAN); // and back
+    change(900913);
+    map.GetCurToolObject()->CGeoTools::Cancel();
+    QCOMPARE(map.GetCurTool(), TOOL_CREATE_POLYLINE);
+    const PointD second = under(140, 140);
+    map.mouse(u"p140,140 r140,140 d140,140"_s);
+    CGeoDataSets rows = layer->SearchAllFeature();
+    const auto* line = dynamic_cast<const CGeoPolyLine*>(rows.GetNext());
+    QVERIFY(line && line->GetCoordPairs().getAt(0).Distance(first) < 1e-9);
+    QVERIFY(line->GetCoordPairs().getAt(1).Distance(second) < 1e-9);
+
+    map.ShowLevelInBL(1, first);
+    map.SetTool(TOOL_SELECT);
+    map.mouse(u"p100,100"_s);
+    map.Pass(400);
+    map.Paint();
+    change(4326);
+    const PointD end = under(150, 100);
+    map.Paint();
+    map.mouse(u"m150,100 r150,100"_s);
+    rows = layer->SearchAllFeature();
+    line = dynamic_cast<const CGeoPolyLine*>(rows.GetNext());
+    QVERIFY(line && line->GetCoordPairs().getAt(0).Distance(end) < 1e-2);
+
+    // What can't be shown in the new one is given up.
+    map.SetTool(TOOL_DISTANCE);
+    map.mouse(u"p100,100 r100,100"_s);
+    map.SetProject({});
+    QVERIFY(map.GetCurToolObject()->GetPoints().empty());
 }
 
 QTEST_MAIN(MapToolsTest)

@@ -1,5 +1,6 @@
 // The mouse hits what is drawn exactly.
 
+#include "mapengine/map/core/geo_point.h"
 #include "mapengine/map/core/geo_polygon.h"
 #include "mapengine/map/core/geo_polyline.h"
 #include "mapengine/map/core/vect_layer.h"
@@ -145,6 +146,17 @@ void SnappingTest::letsGo()
     map.OffsetMap(-30, 0);
     QCOMPARE(map.at(u"m58,103"_s), PointD(-40, 0));
     map.layer->DeleteFeature(id);
+    map.redraw();
+    QCOMPARE(map.GetCoordProvider().GetCoord(), PointD(-42, -3));
+
+    CGeoPoint point({-40, 0});
+    map.layer->AddFeature(point);
+    map.redraw();
+    map.mouse(u"m10,190"_s);
+    QCOMPARE(map.at(u"m58,103"_s), PointD(-40, 0));
+    map.redraw();
+    QCOMPARE(map.GetCoordProvider().GetCoord(), PointD(-40, 0));
+    map.layer->DeleteFeature(point.GetGraphID());
     map.redraw();
     QCOMPARE(map.GetCoordProvider().GetCoord(), PointD(-42, -3));
 }

@@ -69,6 +69,7 @@ class ThemesTest : public Test
 private slots:
     void initTestCase() { CRenderManager::GetRenderManager().InitRoot(u"."_s); }
     void stylesByValue();
+    void translucentPoints();
     void stylesByNumber();
     void highNumbersOnTop();
     void heat();
@@ -119,6 +120,18 @@ void ThemesTest::stylesByValue()
     theme.SetColorFeild(u"nothing"_s);
     QCOMPARE(theme.GetSymbolData().size(), size_t(0));
     QCOMPARE(map.colorAt(-100, 0), white);
+}
+
+/// Lines that cross have casings; points have none, and are drawn once.
+void ThemesTest::translucentPoints()
+{
+    Map map;
+    auto [theme, store] = addTheme<CGeoIndValueLayer>(map);
+    store.add(CGeoPoint({0, 0}), u"a"_s);
+    theme.otherValues.style = {.PointWidth = 40, .PointHeight = 40, .FrontColor = 0x80ff0000};
+    const QRgb once = map.colorAt(0, 0);
+    theme.seftCross = true;
+    QCOMPARE(map.colorAt(0, 0), once);
 }
 
 void ThemesTest::stylesByNumber()

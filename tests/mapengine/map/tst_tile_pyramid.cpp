@@ -2,9 +2,11 @@
 
 #include <QPainter>
 #include <QTemporaryDir>
+#include <QtEndian>
 
 #include "mapengine/map/tiles/fstream_provider.h"
 #include "mapengine/map/tiles/tile_layer.h"
+#include "support/base/files.h"
 #include "support/http/http.h"
 #include "tests/mapengine/map/map_on_paper.h"
 #include "tests/mapengine/map/tile_pyramid.h"
@@ -19,6 +21,7 @@ class TilePyramidTest : public Test
 private slots:
     void unevenLevels();
     void onTheMap();
+    void missingLevels();
     void namesAreNoPaths();
 };
 
@@ -83,6 +86,41 @@ void TilePyramidTest::onTheMap()
     // The edge between the quarters lies where it belongs, though the last tiles are narrower.
     QTRY_COMPARE(at(495, 690), 0xffff0000);
     QTRY_COMPARE(at(505, 690), 0xff00ff00);
+}
+
+/// An overview and streets: a map in between would need thousands of the finest tiles.
+void TilePyramidTest::missingLevels()
+{
+    QTemporaryDir root;
+    writePyramidLevel(root.path(), 1, quarters({64, 64}), 64, {0, 0, 1000, 1000}, "");
+    writePyramidLevel(root.path(), 6, quarters({2048, 2048}), 32, {0, 0, 1000, 1000}, "");
+    MapOnPaper map({700, 700});
+    map.SetWaterPrintString({});
+    auto* layer = map.GetGeoLayerList()->AddLayer(std::make_unique<CGeoTileLayer>(map, u"pyramid"_s));
+    layer->SetTileProvider(std::make_unique<CFstreamProvider>());
+    QVERIFY(layer->Open(root.path(), {}));
+    QTRY_VERIFY(layer->GetBound().valid);
+    map.SetLevelScale(4, 0.6); // all 4,096 tiles of level 6 would show, a third as large as they are
+    map.ShowLevel(4, {500, 500});
+    map.Paint();
+    QTRY_COMPARE(map.Paint().pixel(100, 100), 0xffff0000);
+    QVERIFY(map.Paint().pixel(345, 100) != 0xffff0000); // stretched
+
+    writePyramidLevel(root.path(), 1, quarters({64, 64}), 60'000, {0, 0, 1000, 1000}, "");
+    HttpClient http{HttpOptions()};
+    QVERIFY(!CFstreamProvider().Open(root.path(), http)); // no tile is so large
+
+    // Nor is its picture, whatever the index says.
+    const QString index = root.filePath(u"1/index.dat"_s);
+    writePyramidLevel(root.path(), 1, QImage(4000, 4000, QImage::Format_Mono), 4000, {0, 0, 1000, 1000}, "");
+    QByteArray bytes = readFile(index).value_or(QByteArray());
+    for (const int side : {144, 210, 214}) // of the tile, and of the level
+        qToLittleEndian(quint16(1000), bytes.data() + side);
+    QVERIFY(writeFile(index, bytes));
+    CFstreamProvider provider;
+    QString error;
+    QVERIFY(provider.Open(root.path(), http));
+    QVERIFY(provider.Load({1, 0, 0}, http, error).isNull() && !error.isEmpty());
 }
 
 void TilePyramidTest::namesAreNoPaths()

@@ -119,7 +119,7 @@ void WorkspacesTest::samePicture()
 
     // Its layers come and go with the scale.
     OpeningMap empty;
-    empty.SetMapBkColor(document.GetMapColor());
+    empty.SetMapColor(document.GetMapColor());
     const QImage ground = empty.ExportMap();
     for (const int scale : {900'000, 250'000, 120'000, 60'000, 20'000, 9'000, 4'000}) {
         const auto pictureOf = [scale](OpeningMap& map) {
@@ -260,6 +260,12 @@ void WorkspacesTest::levelsOfAWindowWithoutSize()
     QCOMPARE(map.GetLevelScale(3), 1.2);
     QCOMPARE(map.GetViewBox().Width(), 1000);
     QCOMPARE(map.GetScreenCenter(), PointD(500, 250));
+
+    map.ShowLevel(3, {500, 250});
+    map.ShrinkLevel(4, {10, 10}); // which ends first
+    QVERIFY(map.LoadFromWsp(path));
+    map.Pass(1000);
+    QCOMPARE(map.GetLevelScale(1), 0.3);
 
     // On a map of metres, small numbers are degrees.
     map.SetProject(u"+proj=merc +a=6378137 +b=6378137 +units=m +no_defs"_s);

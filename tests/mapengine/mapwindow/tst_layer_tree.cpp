@@ -80,6 +80,7 @@ private slots:
     void initTestCase() { CGeoRender::InitRenderContext(); }
     void boxesSayWhatIsDrawn();
     void layersOfAMapService();
+    void layersThatHaveGone();
     void orderAndGroups();
     void documents();
 };
@@ -154,6 +155,27 @@ void LayerTreeTest::layersOfAMapService()
     QCOMPARE(service->GetVisibleLayers(), Names{u"water"_s});
     tree.check(u"water"_s, false);
     QVERIFY(!tiles->visible); // asked for no layer, the service would send all
+}
+
+/// New layers get their ids.
+void LayerTreeTest::layersThatHaveGone()
+{
+    CMapXWnd map;
+    auto* theme = add<CGeoIndValueLayer>(map, u"districts"_s);
+    theme->AddVal(u"1"_s, u"homes"_s, {});
+    Tree tree(map);
+    tree.LoadMap();
+    tree.expandAll();
+    tree.show();
+    map.GetGeoLayerList()->RemoveLayer(theme);
+    auto* roads = map.GetGeoLayerList()->AddLayer(CGeoVectLayer::CreateMemLayer(map, u"roads"_s));
+    tree.AddNewLayer(*roads);
+    tree.grab();
+    QVERIFY(!tree.GetLayer(tree.item(u"homes"_s)));
+    tree.check(u"homes"_s, false);
+    QVERIFY(roads->visible);
+    tree.check(u"roads"_s, false);
+    QVERIFY(!roads->visible);
 }
 
 void LayerTreeTest::orderAndGroups()

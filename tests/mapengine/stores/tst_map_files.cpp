@@ -45,6 +45,7 @@ private slots:
     void oldTexts();
     void valuesThatTheFileLacks_data();
     void valuesThatTheFileLacks();
+    void longChineseTexts();
     void textsOfGb2312_data();
     void textsOfGb2312();
     void oldSpatialiteFiles();
@@ -175,6 +176,12 @@ void MapFilesTest::onlySomeKindsAreMade()
         QVERIFY(CGeoDataProvider::CreateDataset(path, {}, {}, {}, FeatureType::Point) != QString());
         QVERIFY(!QFile::exists(path));
     }
+    // MapInfo files have no word for polar maps of that kind.
+    const QString polar = folder.filePath(u"polar.tab"_s),
+                  system = u"+proj=stere +lat_0=-90 +lon_0=0 +k=0.994 +x_0=2000000 +y_0=2000000 +datum=WGS84 "
+                           "+units=m +no_defs"_s;
+    QVERIFY(CGeoDataProvider::CreateDataset(polar, {}, {}, system, FeatureType::Point) != QString());
+    QVERIFY(!QFile::exists(polar));
 }
 
 /// A map document may name any of what GDAL opens.
@@ -368,6 +375,34 @@ void MapFilesTest::valuesThatTheFileLacks()
     QCOMPARE(rows.GetFeildString(0).trimmed(), u"望江楼"_s);
     QCOMPARE(rows.GetFeildInt(1), -2147483647);
     QVERIFY(!rows.GetNext());
+}
+
+/// MapInfo files have 31 bytes for a name and 254 for a text, two for each letter.
+void MapFilesTest::longChineseTexts()
+{
+    const QString name = u"二零二六年第一季度各区交通事故统计"_s, text(120, u'江');
+    const CGeoFeildList fields = {makeFeild(name + u"数量"_s, FeildType::Char, 5),
+                                  makeFeild(name + u"金额"_s, FeildType::Char, 254),
+                                  makeFeild(u"number_of_accidents_in_each_quarter"_s, FeildType::Integer)};
+    CGeoPoint point({1, 1});
+    std::vector<std::shared_ptr<CGeoDataProvider>> stores;
+    for (const QString& file : {u"long.db"_s, u"long.tab"_s}) {
+        const QString path = folder.filePath(file);
+        QCOMPARE(CGeoDataProvider::CreateDataset(path, {}, fields, {}, FeatureType::Point), QString());
+        stores.push_back(openDataset(path, {}));
+    }
+    QVERIFY(stores[0]->BeginEdit());
+    QVERIFY(stores[0]->InsertElement(point, {{fields[0].name, FeildType::Char, u"二十三万五"_s},
+                                             {fields[1].name, FeildType::Char, text},
+                                             {fields[2].name, FeildType::Integer, 3}}));
+    QCOMPARE(answerTo([&](auto done) { stores[0]->CommitEdit(done); }), QString());
+    const ImportResult result = copy(*stores[0], *stores[1]);
+    QVERIFY2(result.copied == 1, qPrintable(result.reason + result.error));
+    CGeoDataSets rows = stores[1]->FetchAll();
+    QVERIFY(rows.GetNext());
+    QCOMPARE(rows.GetFeildString(0), u"二十三万五"_s);
+    QCOMPARE(rows.GetFeildString(1), text);
+    QCOMPARE(rows.GetFeildInt(2), 3);
 }
 
 void MapFilesTest::textsOfGb2312_data()

@@ -28,6 +28,7 @@ private slots:
     void numbersOfTheServer();
     void countAfterLostCommit();
     void whatCannotBeShown();
+    void hugeValuesAreRefused();
     void endlessTablesEndWithTheirMap();
     void fullDisk();
 
@@ -245,6 +246,18 @@ void TablesOfOthersTest::whatCannotBeShown()
     QCOMPARE(result.refused, 2);
 }
 
+/// Some bytes in a file may ask for more memory than there is.
+void TablesOfOthersTest::hugeValuesAreRefused()
+{
+    const QString path = folder.filePath(u"huge.dbx"_s);
+    QCOMPARE(CGeoDataProvider::CreateDataset(path, u"huge"_s, {}, {}, FeatureType::Point), QString());
+    run(path,
+        {u"DROP TABLE huge"_s, u"CREATE VIEW huge AS SELECT 1 AS gid,zeroblob(900000000) AS the_geom"_s});
+    QString error;
+    QVERIFY(!CGeoDataProvider::OpenDataset(path, u"huge"_s, 0, error));
+    QVERIFY2(error.contains(u"too big"_s), qPrintable(error));
+}
+
 void TablesOfOthersTest::endlessTablesEndWithTheirMap()
 {
     const QString path = folder.filePath(u"endless.dbx"_s);
@@ -252,8 +265,8 @@ void TablesOfOthersTest::endlessTablesEndWithTheirMap()
     run(path,
         {u"DROP TABLE endless"_s, u"CREATE VIEW endless AS WITH RECURSIVE c(gid) AS (SELECT 1 UNION ALL "
                                   "SELECT gid+1 FROM c) SELECT gid,x'00' AS the_geom FROM c"_s});
-    auto map = std::make_unique<MapHostWindow>(QSize(300, 300));
-    map->AddDataset(path, u"endless"_s);
+    const QString other = folder.filePath(u"endless.sqlite"_s); // is read by GDAL
+    QVERIFY(QFile::copy(path, other));
     // Seconds that other threads than this one compute in half a second.
     const auto others = [] {
         const auto used = [] {
@@ -266,11 +279,15 @@ void TablesOfOthersTest::endlessTablesEndWithTheirMap()
         return used() - before;
     };
     constexpr double some = 0.01;
-    QTest::qWait(1000);
-    QTRY_VERIFY_WITH_TIMEOUT(others() > some, 20'000);
-    QCOMPARE(map->opening, 1);
-    map.reset();
-    QTRY_VERIFY_WITH_TIMEOUT(others() < some, 20'000);
+    for (const QString& file : {path, other}) {
+        auto map = std::make_unique<MapHostWindow>(QSize(300, 300));
+        map->AddDataset(file, u"endless"_s);
+        QTest::qWait(1000);
+        QTRY_VERIFY_WITH_TIMEOUT(others() > some, 20'000);
+        QCOMPARE(map->opening, 1);
+        map.reset();
+        QTRY_VERIFY_WITH_TIMEOUT(others() < some, 20'000);
+    }
 }
 
 void TablesOfOthersTest::fullDisk()

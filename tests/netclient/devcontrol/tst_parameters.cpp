@@ -449,6 +449,8 @@ void ParametersTest::measurementsAndPatrols()
     ofOtherPlatform.DomainType = 2;
     QCOMPARE(GetLatestRemoteSemaphore(*instance, ofOtherPlatform), Result::Ok);
     QCOMPARE(sent("GetLatestRemoteMeasure"), "GUID=4403000101000000000000000001102&DomainID=d1 HTTP/1.0");
+    platform.reply("GetLatestRemoteMeasure", {.document = "25 °C"}, 1); // any answer counts
+    QCOMPARE(GetLatestRemoteMeasure(*instance, device()), Result::Ok);
     platform.reply("GetLatestRemoteMeasure", {.cutAfter = 0});
     QCOMPARE(GetLatestRemoteMeasure(*instance, device()), Result::NoAnswer);
 

@@ -277,6 +277,14 @@ void TvWallTest::answersAreReadWhole()
     platform.reply("QueryTWList", {.document = "<TWList><TW><TVID>i</TVID></TW></TWList>"});
     QCOMPARE(QueryList(*instance, TwConfigKind::Wall, {}, {}).result, KestriloResult::UnreadableAnswer);
 
+    // The monitors of a step have any name.
+    platform.reply("QueryGroupStepInfo",
+                   {.document = "<MonitorList><MonitorInfo MonitorNo=\"3\" WndModeID=\"4\"><Wnd WndNo=\"1\" "
+                                "EncoderGUID=\"449900\" GUName=\"n\"/></MonitorInfo></MonitorList>"});
+    const auto monitors = QueryGroupStepInfo(*instance, u"s"_s);
+    QCOMPARE(monitors->size(), 1);
+    QCOMPARE(monitors->front().Windows.size(), 1);
+
     // A list that is shorter than it says.
     const QByteArray channel =
         "<CH><lock>1</lock><audioopen>0</audioopen><fullscreen>1</fullscreen><Expand>1"

@@ -87,7 +87,7 @@ void LogTextsTest::alarms_data()
     add("two vehicles", row, u"Two vehicles|a,b  [Vehicles close together]|0"_s);
     row = alarm(100, 1);
     row.PUIpAddr = u"10.0.0.1"_s;
-    add("device on line", row, u"Device on and off line|10.0.0.1  [On line]|2"_s);
+    add("device on line", row, u"Device online and offline|10.0.0.1  [Online]|2"_s);
     row = alarm(1, 1);
     row.GUID = DeviceId(u"0123456789012345678901234567"_s);
     add("id that is shown", row, u"Motion|0123456789012345678901234567  [Begins]|2"_s);

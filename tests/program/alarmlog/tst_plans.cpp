@@ -12,6 +12,7 @@
 #include "program/alarmlog/pre_project.h"
 #include "program/alarmlog/pre_project_step.h"
 #include "program/controls/texts.h"
+#include "program/controls/unsaved_changes.h"
 #include "program/live/page_preview.h"
 #include "program/views/dragged_node.h"
 #include "support/base/files.h"
@@ -72,6 +73,10 @@ void PlansTest::plansAreKept()
     QCOMPARE(later.all()[0].ProjectName, two[0].ProjectName);
     QVERIFY(later.all()[0].steps[0] == two[0].steps[0]);
     QCOMPARE(later.all()[0].steps[1].windows.size(), 16);
+    // A layout that there isn't is that of four windows.
+    QVERIFY(writeFile(file(), QByteArray(*kept).replace("<nWndSplit>4<", "<nWndSplit>12<")));
+    later.read();
+    QCOMPARE(later.all()[0].steps[0].nWndSplit, 4);
 
     // A full disk changes nothing, in the file or in what runs.
     QFile::remove(file());
@@ -116,6 +121,14 @@ void PlansTest::aPlanRunsStepByStep()
     QCOMPARE(plans.running(), 2);
     QVERIFY(plans.save({{u"A"_s, steps}}));
     QCOMPARE(plans.running(), 0);
+
+    // A paused plan stays paused, and what it shows stays in view.
+    plans.pause();
+    seen.clear();
+    QVERIFY(plans.save({{u"new"_s, steps}, {u"A"_s, steps}}));
+    QCOMPARE(seen, QStringList());
+    plans.start(1);
+    QCOMPARE(seen, QStringList(u"2"_s));
 }
 
 void PlansTest::plansArePutTogether()
@@ -190,20 +203,16 @@ void PlansTest::aFullDiskKeepsNobody()
     page.findChild<QLineEdit*>()->setText(u"夜班"_s);
     buttonOf(page, 893)->click();
 
-    QStringList questions;
-    qsizetype agreedTo = 0;
-    const auto before = showMessage.provide([&](const QString& text, const QString&, MessageKind) {
-        questions += text;
-        return questions.size() <= agreedTo;
-    });
-    for (const qsizetype questionsToAgreeTo : {0, 1, 2}) {
-        questions.clear();
-        agreedTo = questionsToAgreeTo;
-        QCOMPARE(page.mayClose(), agreedTo == 2);
-        QCOMPARE(questions.size(), std::min(agreedTo + 1, qsizetype(2)));
+    const std::pair<Leaving, bool> answers[] = {
+        {Leaving::Stay, false}, {Leaving::Keep, false}, {Leaving::Drop, true}};
+    for (const auto& [answer, closes] : answers) {
+        const auto before = askBeforeLeaving.provide([answer = answer](auto&&...) { return answer; });
+        QCOMPARE(page.mayClose(), closes);
+        askBeforeLeaving.provide(before);
     }
-    QVERIFY(questions.last().startsWith(LoadText(1903).trimmed()));
-    showMessage.provide(before);
+    QVERIFY(std::ranges::any_of(page.findChildren<QLabel*>(), [](const QLabel* label) {
+        return label->text().startsWith(LoadText(1903).trimmed());
+    }));
 }
 
 void PlansTest::aPlanIsSeen()
@@ -216,7 +225,7 @@ void PlansTest::aPlanIsSeen()
         return PlanStep{u"s"_s, 1, 1, {{client.cameras[camera].GUID.text(), {}, {}}}};
     };
     QVERIFY(client.app.plans.save({{u"A"_s, {show(0), show(1)}}}));
-    const CMngPicture& pictures = page.middle().pictureGrid();
+    CMngPicture& pictures = page.middle().pictureGrid();
     const auto seen = [&pictures] { return pictures.GetGridWindow(0)->GetVideoRequest().GUID; };
 
     CProjectTree& tree = page.left().plans();
@@ -225,6 +234,10 @@ void PlansTest::aPlanIsSeen()
     QCOMPARE(seen(), client.cameras[0].GUID);
     QTRY_COMPARE_WITH_TIMEOUT(seen(), client.cameras[1].GUID, 20'000);
     QTRY_COMPARE_WITH_TIMEOUT(seen(), client.cameras[0].GUID, 20'000);
+    // Whoever looked at other pages sees it again.
+    pictures.NextPage();
+    QVERIFY(!pictures.GetGridWindow(0)->isVisible());
+    QTRY_VERIFY_WITH_TIMEOUT(pictures.GetGridWindow(0)->isVisible(), 20'000);
     page.ClosePage();
     QVERIFY(seen().isEmpty() && !client.app.plans.running());
 }

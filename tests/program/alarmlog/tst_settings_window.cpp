@@ -13,6 +13,7 @@
 #include "program/controls/check_list.h"
 #include "program/controls/combo_box_ext.h"
 #include "program/controls/texts.h"
+#include "program/controls/unsaved_changes.h"
 #include "program/controls/window_messages.h"
 #include "program/pages.h"
 #include "support/base/seam.h"
@@ -26,17 +27,27 @@ namespace {
 /// Answers the message boxes, and keeps what they said.
 struct Answers
 {
-    explicit Answers(bool yes)
+    explicit Answers(Leaving leaving)
     {
-        before = showMessage.provide([this, yes](const QString& text, const QString&, MessageKind) {
+        before = showMessage.provide([this](const QString& text, const QString&, MessageKind) {
             asked.append(text);
-            return yes;
+            return true;
         });
+        beforeLeaving =
+            askBeforeLeaving.provide([this, leaving](const QString& text, const QString&, const QString&) {
+                asked.append(text);
+                return leaving;
+            });
     }
-    ~Answers() { showMessage.provide(before); }
+    ~Answers()
+    {
+        showMessage.provide(before);
+        askBeforeLeaving.provide(beforeLeaving);
+    }
 
     QStringList asked;
-    Seam<bool(const QString&, const QString&, MessageKind)>::Function before;
+    decltype(showMessage)::Function before;
+    decltype(askBeforeLeaving)::Function beforeLeaving;
 };
 
 struct Window : Client
@@ -141,14 +152,19 @@ void SettingsWindowTest::asksBeforeProjectsAreLost()
                 button->click();
         }
     };
+    change();
     {
-        const Answers no(false); // closes, and drops the change
-        change();
+        const Answers back(Leaving::Stay);
+        QVERIFY(!shell.window->close());
+        QCOMPARE(back.asked, QStringList(LoadText(584)));
+    }
+    {
+        const Answers no(Leaving::Drop);
         QVERIFY(shell.window->close());
-        QCOMPARE(no.asked, QStringList(LoadText(584)));
+        QCOMPARE(no.asked, QStringList(LoadText(584))); // the change was still there
         QVERIFY(!QFile::exists(storePath()));
     }
-    const Answers yes(true);
+    const Answers yes(Leaving::Keep);
     shell.window->present();
     QCOMPARE(alarms->topLevelItemCount(), 41);
     QVERIFY(QDir().mkpath(storePath() + "/taken"_L1)); // nothing can be written there
@@ -291,7 +307,7 @@ void SettingsWindowTest::saysThatRowsAreMissing()
     auto alarmList = alarms->findChild<LogList*>();
     auto vehicle = alarms->findChild<CComboBoxExt*>();
     {
-        const Answers told(true);
+        const Answers told(Leaving::Stay);
         vehicle->setEditText(u"nobody"_s);
         Window::button(alarms, 417)->click();
         QCOMPARE(told.asked, QStringList(LoadText(1573)));

@@ -5,6 +5,7 @@
 #include <QHeaderView>
 #include <QLineEdit>
 #include <QPainter>
+#include <QPushButton>
 #include <QSignalSpy>
 #include <QTemporaryDir>
 #include <QTimer>
@@ -17,6 +18,7 @@
 #include "program/controls/png_button.h"
 #include "program/controls/sort_list.h"
 #include "program/controls/statics.h"
+#include "program/controls/unsaved_changes.h"
 #include "program/controls/window_messages.h"
 #include "support/base/seam.h"
 #include "tests/testing/test.h"
@@ -32,6 +34,7 @@ private slots:
     void hiddenPagesHearOfChanges();
     void messageBoxAnswers_data();
     void messageBoxAnswers();
+    void changesAreKeptDroppedOrStay();
     void messageBoxGoesWithItsWindow();
     void buttonsShowTheirState();
     void buttonsTakeClicksOnTheirShape();
@@ -108,6 +111,21 @@ void ControlsTest::messageBoxAnswers()
     owner.show();
     QTimer::singleShot(0, [key] { QTest::keyClick(QApplication::activeModalWidget(), key); });
     QTEST(showMessage(u"Text"_s, u"Caption"_s, kind), "answer");
+}
+
+void ControlsTest::changesAreKeptDroppedOrStay()
+{
+    provideDesktop();
+    QWidget owner;
+    owner.show();
+    const auto answer = [](const std::function<void(QWidget*)>& act) {
+        QTimer::singleShot(0, [act] { act(QApplication::activeModalWidget()); });
+        return askBeforeLeaving(u"Save them?"_s, u"Save"_s, u"Don't save"_s);
+    };
+    QCOMPARE(answer([](QWidget* box) { QTest::keyClick(box, Qt::Key_Return); }), Leaving::Keep);
+    QCOMPARE(answer([](QWidget* box) { box->findChildren<QPushButton*>().last()->click(); }), Leaving::Drop);
+    QCOMPARE(answer([](QWidget* box) { QTest::keyClick(box, Qt::Key_Escape); }), Leaving::Stay);
+    QCOMPARE(answer([](QWidget* box) { box->close(); }), Leaving::Stay);
 }
 
 void ControlsTest::messageBoxGoesWithItsWindow()
@@ -261,12 +279,11 @@ void ControlsTest::groupBoxesAreCounted()
     QList<QCheckBox*> boxes;
     for (int i = 0; i < 5; ++i)
         boxes.append(new QCheckBox(&group));
-    QCOMPARE(GetGroupCheckMask(&group, 1, 3), -1);
     boxes[0]->setChecked(true);
     boxes[2]->setChecked(true);
-    QCOMPARE(GetGroupCheckMask(&group, 1, 3), 5);
+    QCOMPARE(GetGroupChecks(&group), (std::vector{1, 3}));
     QCOMPARE(CheckGroupButtons(&group, true, 1), 5);
-    QCOMPARE(GetGroupCheckMask(&group, 1, 3), 0);
+    QCOMPARE(GetGroupChecks(&group), (std::vector{1, 2, 3, 4, 5}));
 
     QCOMPARE(CheckGroupButtons(&group, false, 0), 5);
     QCOMPARE(ShowGroupChecks(&group, 2, 3, 3), 5);

@@ -148,7 +148,7 @@ void DaysTest::recordingsElsewhereLeaveNoTrace()
     const auto isDrawn = [&line] {
         const QImage picture = line.grab().toImage();
         for (int x = 90; x < picture.width(); ++x) {
-            if (picture.pixelColor(x, 60) == QColor(Theme::onLine))
+            if (picture.pixelColor(x, 40) == QColor(Theme::onLine))
                 return true;
         }
         return false;

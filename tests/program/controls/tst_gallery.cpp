@@ -102,7 +102,7 @@ QWidget* GalleryTest::parameterPage() const
     tree->addTopLevelItem(fleet);
     auto first = vehicle(u"京A·12345"_s, 11);
     vehicle(u"京A·31906"_s, 13);
-    vehicle(say(u"京N·8K216 离线", u"京N·8K216 off line"), 12)->setForeground(0, QColor(Theme::offLine));
+    vehicle(say(u"京N·8K216 离线", u"京N·8K216 offline"), 12)->setForeground(0, QColor(Theme::offLine));
     tree->expandAll();
     tree->SetItemState(first->child(1), Qt::Checked, true);
     tree->setCurrentItem(first->child(1));
@@ -274,7 +274,7 @@ QWidget* GalleryTest::emptyList() const
     auto note = new EmptyNote(list, u"Empty_Record.png"_s);
     note->setTexts(
         say(u"2024-03-17 没有录像", u"No recordings on 2024-03-17"),
-        say(u"该车辆当天离线。请选择其他日期。", u"The vehicle was off line that day. Choose another date."));
+        say(u"该车辆当天离线。请选择其他日期。", u"The vehicle was offline that day. Choose another date."));
     auto progress = new QProgressBar;
     progress->setTextVisible(false);
     progress->setValue(38);

@@ -4,6 +4,8 @@
 
 #include "program/controls/gps_time_line.h"
 #include "program/controls/platform_day.h"
+#include "program/controls/record_time_line.h"
+#include "program/controls/theme.h"
 #include "program/controls/velocity_curve.h"
 #include "tests/testing/test.h"
 
@@ -36,6 +38,16 @@ int count(QWidget& widget, QRgb color)
     }
     return found;
 }
+
+/// Turns the wheel by one notch, which fine wheels tell in parts.
+void turnWheel(QWidget& widget, QPoint place, int notch, int parts)
+{
+    for (int i = 0; i < parts; ++i) {
+        QWheelEvent event(place, widget.mapToGlobal(place), {}, {0, notch * 120 / parts}, Qt::NoButton,
+                          Qt::NoModifier, Qt::NoScrollPhase, false);
+        QCoreApplication::sendEvent(&widget, &event);
+    }
+}
 } // namespace
 
 class TrackControlsTest : public Test
@@ -46,6 +58,7 @@ private slots:
     void pagesOfVehiclesShowTheSameSpan();
     void theCurveHasTheColoursOfTheMap();
     void aDayIsDrawnWithItsPeaks();
+    void theOperatorZoomsAwayFromWhatPlays();
 };
 
 void TrackControlsTest::pagesOfVehiclesShowTheSameSpan()
@@ -98,6 +111,15 @@ void TrackControlsTest::pagesOfVehiclesShowTheSameSpan()
     line.NextPage();
     QCOMPARE(line.page(), 1);
     QCOMPARE(pages.size(), 2);
+
+    rows.resize(100, rows.front());
+    line.SetRows(rows);
+    const QPoint names(100, 100);
+    turnWheel(line, names, -1, 1);
+    turnWheel(line, names, -1, 8);
+    QCOMPARE(line.page(), 2);
+    turnWheel(line, names, 1, 8);
+    QCOMPARE(line.page(), 1);
 }
 
 void TrackControlsTest::theCurveHasTheColoursOfTheMap()
@@ -142,6 +164,33 @@ void TrackControlsTest::aDayIsDrawnWithItsPeaks()
     QVERIFY(count(curve, colors.bands[4].color) > legend + 20);
     curve.SetCurrentTime(PlatformTime::fromMicroseconds(at(11, 6)));
     QVERIFY(count(curve, 0xFFFFFF) > 150); // where it is now
+}
+
+/// The next second does not take them back.
+void TrackControlsTest::theOperatorZoomsAwayFromWhatPlays()
+{
+    CRecordTimeCtrl line;
+    line.resize(90 + 720 + 18, 28 + 110);
+    line.SetSyncMode(true);
+    line.SetRowCount(1);
+    line.SetTimeRange(day, day);
+    QSignalSpy chosen(&line, &CRecordTimeCtrl::timeChosen);
+    const auto timeAt = [&](int x) {
+        chosen.clear();
+        QTest::mouseClick(&line, Qt::LeftButton, {}, {90 + x, 40});
+        return chosen.value(0).value(1).toDateTime();
+    };
+    const auto play = [&line](int hour) { line.SetRowTime(0, PlatformDay::at(day, QTime(hour, 0))); };
+    play(20);
+    turnWheel(line, {90, 40}, 1, 8); // half a day is left, its first
+    play(21);
+    QCOMPARE(timeAt(0), PlatformDay::at(day));
+    play(22); // what was clicked is followed again
+    QVERIFY(timeAt(719) > PlatformDay::at(day, QTime(22, 0)));
+
+    // A single row is no higher than one of several.
+    line.SetSegments(0, {{PlatformDay::at(day), PlatformDay::at(day.addDays(1)), 1}});
+    QVERIFY(count(line, Theme::onLine) <= 720 * 24);
 }
 
 QTEST_MAIN(TrackControlsTest)

@@ -1,14 +1,19 @@
 #include <QCheckBox>
 #include <QComboBox>
+#include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
 
+#include "program/controls/texts.h"
+#include "program/controls/unsaved_changes.h"
 #include "program/devconfig/alarm_motion.h"
 #include "program/devconfig/channel_copy_dlg.h"
 #include "program/devconfig/check_group_ctrl.h"
+#include "program/devconfig/device_hdd.h"
 #include "program/devconfig/display_live.h"
 #include "program/devconfig/display_shelter.h"
 #include "program/devconfig/network_base.h"
+#include "program/devconfig/network_pages.h"
 #include "program/devconfig/page_remote_param.h"
 #include "program/devconfig/record_pages.h"
 #include "program/devconfig/stream_rates.h"
@@ -21,20 +26,30 @@ using namespace std::chrono_literals;
 using namespace Qt::StringLiterals;
 
 namespace {
-/// Answers every message, and counts them.
+/// Answers every message, and keeps what they said.
 struct Answers
 {
-    explicit Answers(bool yes)
+    explicit Answers(bool yes, Leaving leaving = Leaving::Keep)
     {
-        before = showMessage.provide([this, yes](const QString&, const QString&, MessageKind) {
-            ++count;
+        before = showMessage.provide([this, yes](const QString& text, const QString&, MessageKind) {
+            asked += text;
             return yes;
         });
+        beforeLeaving =
+            askBeforeLeaving.provide([this, leaving](const QString& text, const QString&, const QString&) {
+                asked += text;
+                return leaving;
+            });
     }
-    ~Answers() { showMessage.provide(before); }
+    ~Answers()
+    {
+        showMessage.provide(before);
+        askBeforeLeaving.provide(beforeLeaving);
+    }
 
-    int count = 0;
+    QStringList asked;
     decltype(showMessage)::Function before;
+    decltype(askBeforeLeaving)::Function beforeLeaving;
 };
 
 struct Window : Client
@@ -54,6 +69,14 @@ struct Window : Client
         if (!QTest::qWaitFor([page] { return page->canRead(); }))
             qWarning("The page still reads");
         return page;
+    }
+
+    /// Whether a label in view has that text.
+    bool says(quint32 text) const
+    {
+        return std::ranges::any_of(window->findChildren<QLabel*>(), [text](const QLabel* label) {
+            return label->isVisible() && label->text() == LoadText(text);
+        });
     }
 
     std::unique_ptr<CPageRemoteParam> window = std::make_unique<CPageRemoteParam>(nullptr);
@@ -99,6 +122,8 @@ private slots:
     void daysAreCopied();
     void failuresAreToldElsewhere();
     void nothingIsSetWithoutTheRight();
+    void defaultsAreRestoredOnRequest();
+    void whatIsMissingIsNoFailure();
 };
 
 /// Whatever page is shown, the buttons below it stay within reach.
@@ -160,6 +185,16 @@ void DeviceWindowTest::copiesGoToTheItemsChosen()
     QVERIFY(all->isChecked());
     all->click();
     QCOMPARE(dialog.chosen(), std::vector<int>());
+
+    QStringList inputs;
+    for (int i = 1; i <= 300; ++i)
+        inputs += u"I/O%1"_s.arg(i);
+    CChannelCopyDlg many(inputs, 0, &button);
+    boxes = many.findChildren<QCheckBox*>();
+    named(u"I/O33"_s)->click();
+    named(u"I/O300"_s)->click();
+    QCOMPARE(many.chosen(), (std::vector{32, 299}));
+    QVERIFY(many.height() < button.screen()->availableGeometry().height());
 }
 
 void DeviceWindowTest::hoursAreMarked()
@@ -219,6 +254,14 @@ void DeviceWindowTest::coversAreDrawn()
     covers.removeSelected();
     QCOMPARE(covers.areas()[0], CoverArea());
     QCOMPARE(covers.areas()[1].CoverSwitch, 1);
+
+    constexpr int far = 2'000'000'000;
+    covers.setAreas({{{1, far, 7'000'000, far, far}, {1, 0, 0, far, far}}});
+    covers.grab();
+    QTest::mouseClick(&covers, Qt::LeftButton, {}, {50, 50}); // hits the second
+    covers.removeSelected();
+    QCOMPARE(covers.areas()[1], CoverArea());
+    QCOMPARE(covers.areas()[0].x, far);
 }
 
 /// In the live window of whoever watches the camera, whatever its shape.
@@ -299,11 +342,16 @@ void DeviceWindowTest::whatWasNotSentStays()
     client.open<CDisplayLive>();
     client.open<CRecordParam>();
     QCOMPARE(recording->currentIndex(), other);
+    {
+        const Answers answers(true, Leaving::Stay);
+        QVERIFY(!client.window->close());
+        QCOMPARE(recording->currentIndex(), other);
+    }
     QVERIFY(client.platform.received("SetRecordSet").empty());
     {
         const Answers answers(true);
         client.window->close();
-        QCOMPARE(answers.count, 1);
+        QCOMPARE(answers.asked.size(), 1);
     }
     QTRY_COMPARE(client.platform.received("SetRecordSet").size(), 1U);
     QVERIFY(!client.window->isVisible());
@@ -329,7 +377,7 @@ void DeviceWindowTest::whatIsTypedDuringASetIsSentToo()
     recording->setCurrentIndex(before);
     const Answers answers(true);
     client.window->close();
-    QCOMPARE(answers.count, 1);
+    QCOMPARE(answers.asked.size(), 1);
     QTRY_COMPARE(client.platform.received("SetRecordSet").size(), 2U);
     client.window->OpenDevice(client.cameras.front());
     client.open<CRecordParam>();
@@ -349,6 +397,13 @@ void DeviceWindowTest::strangeValuesStay()
     page->save();
     QTRY_COMPARE(client.platform.received("SetMaintainSet").size(), 1U);
     QVERIFY(client.platform.received("SetMaintainSet").front().bytes.contains(never));
+
+    client.platform.reply(
+        "GetHddSet",
+        {.document = "<OverWrite>1</OverWrite><CH Num=\"1\"><videoId Id=\"2147483647\"><HddState>1</HddState>"
+                     "<HddFreeRecord>1</HddFreeRecord><HddTotalSize>1</HddTotalSize><HddFreeSize>1"
+                     "</HddFreeSize></videoId></CH>"});
+    QVERIFY(client.open<CDeviceHDD>()->canSet());
 }
 
 void DeviceWindowTest::onlyChangedNamesAreLimited()
@@ -359,11 +414,12 @@ void DeviceWindowTest::onlyChangedNamesAreLimited()
     auto* name = page->findChild<QLineEdit*>();
     QVERIFY(page->canSet());
     const Answers answers(true);
-    name->setText(u"南门入口南门"_s); // 12 bytes
+    name->setText(u"南门入口南门入口南"_s);
     QVERIFY(!page->save());
     QVERIFY(page->hasFailed());
-    QCOMPARE(answers.count, 1);
-    name->setText(u"南门入口"_s);
+    QCOMPARE(answers.asked.size(), 1);
+    name->setText(u"南门入口南门入口"_s); // eight characters
+    QVERIFY(name->hasAcceptableInput());
     QVERIFY(page->save());
     QTRY_VERIFY(page->canSet());
     QVERIFY(!page->hasFailed());
@@ -382,9 +438,9 @@ void DeviceWindowTest::halfAddressesAreNotSent()
     ip->setText(u"10.9."_s);
     const Answers answers(true);
     QVERIFY(!page->save());
-    QCOMPARE(answers.count, 1);
+    QCOMPARE(answers.asked.size(), 1);
     QVERIFY(!page->mayClose()); // asks, and then says why it cannot be sent
-    QCOMPARE(answers.count, 3);
+    QCOMPARE(answers.asked.size(), 3);
     auto* ways = page->findChild<QComboBox*>();
     ways->setCurrentIndex(0); // one in which the address can't be changed
     emit ways->activated(0);
@@ -431,7 +487,7 @@ void DeviceWindowTest::failuresAreToldElsewhere()
     auto* recording = page->findChildren<QComboBox*>().last();
 
     // Not when newer settings follow, which say it all again.
-    client.platform.reply("SetRecordSet", {.delay = 300ms, .code = 1}, 1);
+    client.platform.reply("SetRecordSet", {.code = 1}, 1);
     QVERIFY(page->save());
     recording->setCurrentIndex(1 - recording->currentIndex());
     QVERIFY(page->save());
@@ -441,7 +497,7 @@ void DeviceWindowTest::failuresAreToldElsewhere()
     QCOMPARE(client.notes.size(), 0);
     client.open<CRecordParam>();
 
-    client.platform.reply("SetRecordSet", {.delay = 300ms, .code = 1});
+    client.platform.reply("SetRecordSet", {.code = 1});
     QVERIFY(page->save());
     QVERIFY(!page->canSet());
     client.open<CDisplayLive>();
@@ -455,7 +511,8 @@ void DeviceWindowTest::failuresAreToldElsewhere()
     QCOMPARE(client.notes.size(), 1);
 
     // Other defaults that are restored next don't say it again.
-    client.platform.reply("SetDefaultSet", {.delay = 300ms, .code = 1}, 1);
+    const Answers answers(true);
+    client.platform.reply("SetDefaultSet", {.code = 1}, 1);
     auto* defaults = client.window->findChild<CAdvancedDefault*>();
     for (const int group : {1, 2}) {
         client.window->OpenDevice(client.cameras.front());
@@ -474,10 +531,54 @@ void DeviceWindowTest::nothingIsSetWithoutTheRight()
     const auto* page = client.open<CRecordParam>();
     QVERIFY(!page->hasFailed());
     QVERIFY(!page->canSet());
-    page->findChildren<QComboBox*>().last()->setCurrentIndex(0);
+    const QList<QComboBox*> boxes = page->findChildren<QComboBox*>();
+    QVERIFY(boxes.first()->isEnabled()); // chooses the camera
+    QVERIFY(!boxes.last()->isEnabled());
+    boxes.last()->setCurrentIndex(0);
     const Answers answers(true);
     client.window->close();
-    QCOMPARE(answers.count, 0);
+    QCOMPARE(answers.asked.size(), 0);
+
+    Window guest(u"guest"_s);
+    guest.open<CRecordParam>();
+    QVERIFY(guest.says(2616));
+    QVERIFY(guest.platform.received("GetRecordSet").empty());
+}
+
+void DeviceWindowTest::defaultsAreRestoredOnRequest()
+{
+    Window client;
+    auto* page = client.window->findChild<CAdvancedDefault*>();
+    client.window->SelectPage(page);
+    const QList<QPushButton*> buttons = client.window->findChildren<QPushButton*>();
+    QPushButton* set = *std::ranges::find(buttons, LoadText(735), &QPushButton::text);
+    QVERIFY(set->isVisible() && !set->isEnabled()); // nothing is ticked
+    page->findChildren<QCheckBox*>()[2]->click();
+    QVERIFY(set->isEnabled());
+    {
+        const Answers no(false);
+        set->click();
+        QCOMPARE(no.asked.size(), 1);
+        QVERIFY(no.asked.front().contains(client.cameras.front().PUName));
+        QVERIFY(page->canSet() && !page->hasFailed());
+    }
+    const Answers yes(true);
+    set->click();
+    QTRY_COMPARE(client.platform.received("SetDefaultSet").size(), 1U);
+}
+
+void DeviceWindowTest::whatIsMissingIsNoFailure()
+{
+    Window client;
+    const std::vector<VideoRequest> devices = client.app.devices.GetVideoRequests(true);
+    const auto plain = std::ranges::find_if(devices, [&client](const VideoRequest& device) {
+        return camerasOf(client.app, device.PUID, {ChannelType::SubStream}).empty();
+    });
+    QVERIFY(plain != devices.end());
+    client.window->OpenDevice(*plain);
+    const auto* page = client.open<CNetworkSubStream>();
+    QVERIFY(client.says(2051));
+    QVERIFY(!page->hasFailed() && page->status().isEmpty());
 }
 
 QTEST_MAIN(DeviceWindowTest)

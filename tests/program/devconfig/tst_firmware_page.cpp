@@ -101,6 +101,7 @@ private slots:
     void hearsOfWhatItMissed();
     void untickedVehiclesGetNothing();
     void restartsMayNeverEnd();
+    void onlyThoseWhoMayUpgrade();
     void keepsThePasswordSecret();
 };
 
@@ -219,6 +220,30 @@ void FirmwarePageTest::restartsMayNeverEnd()
     QCOMPARE(page.text(0, 3), LoadText(601));
     Clock::advance(6min);
     QCOMPARE(page.text(0, 3), LoadText(606));
+}
+
+void FirmwarePageTest::onlyThoseWhoMayUpgrade()
+{
+    Client client({.vehicles = 4}, u"operator"_s); // sees settings, but changes none
+    UpgradeList upgrades(client.app);
+    QVERIFY(upgrades.mayUpgradeAny()); // nobody is refused yet
+    upgrades.add({client.cameras.front().PUID});
+    QVERIFY(!upgrades.mayUpgradeAny());
+    QCOMPARE(upgrades.statusText(0), LoadText(2617));
+    upgrades.upgradeAll();
+    QTRY_VERIFY(!upgrades.at(0).SoftVer.startsWith(u'-'));
+    QVERIFY(client.platform.received("PUUpgrade").empty());
+
+    // Nor does one wait for the version of a device whose settings are hidden.
+    DEVICE_NODE hidden;
+    hidden.kind = DeviceNodeKind::Device;
+    hidden.device.PUID = DeviceId(u"4499000101000000000000009999"_s);
+    hidden.device.GUID = hidden.device.PUID.channel(DeviceId::Node);
+    hidden.device.UserRight = int(DeviceRight::ChangeSetUp);
+    hidden.device.State = true;
+    client.app.devices.AddNode(hidden);
+    upgrades.add({hidden.device.PUID});
+    QCOMPARE(upgrades.statusText(1), LoadText(2617));
 }
 
 void FirmwarePageTest::keepsThePasswordSecret()

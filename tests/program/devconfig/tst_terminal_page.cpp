@@ -8,6 +8,7 @@
 #include "netclient/devcontrol/locks.h"
 #include "program/controls/num_edit.h"
 #include "program/controls/texts.h"
+#include "program/controls/unsaved_changes.h"
 #include "program/controls/window_messages.h"
 #include "program/devconfig/gps_alarm.h"
 #include "program/devconfig/network_ic_card.h"
@@ -192,6 +193,22 @@ void TerminalPageTest::keepsLimitsWithinReason()
         type(page, label, QString::fromLatin1(typed));
         QCOMPARE(find<CNumEdit>(page, label)->text(), QLatin1String(kept));
     }
+
+    auto plate = find<CNumEdit>(page, 498);
+    for (const QString& typed : {u"粤BD12345"_s, u"粤BD123456"_s}) { // the second is too long
+        type(page, 498, typed);
+        QCOMPARE(plate->text(), u"粤BD12345"_s);
+    }
+
+    // No interval at all.
+    type(page, 516, u"0"_s);
+    for (const quint32 label : {512, 521})
+        type(page, label, {});
+    find<QPushButton>(page, 504)->click();
+    QTRY_COMPARE(office.platform.received("SetCarFunSet").size(), 1u);
+    const QByteArray sent = office.platform.received("SetCarFunSet").front().bytes;
+    for (const QByteArray name : {"Pulse", "GpsUpdataTime", "LockStateUpdatetime"})
+        QVERIFY2(sent.contains('&' + name + "=0&"), sent);
 }
 
 void TerminalPageTest::saysWhyNothingWasSaved()
@@ -221,7 +238,10 @@ void TerminalPageTest::saysWhyNothingWasSaved()
 
     // Who may only look is not asked to send anything.
     int questions = 0;
-    const auto before = showMessage.provide([&questions](auto&&...) { return ++questions < 0; });
+    const auto before = askBeforeLeaving.provide([&questions](auto&&...) {
+        ++questions;
+        return Leaving::Drop;
+    });
     page.findChild<TerminalPage*>()->findChild<QLineEdit*>()->setText(u"x"_s);
     QVERIFY(page.mayClose());
     QCOMPARE(questions, 1);
@@ -230,7 +250,7 @@ void TerminalPageTest::saysWhyNothingWasSaved()
     QVERIFY(!save->isVisible());
     QVERIFY(page.mayClose());
     QCOMPARE(questions, 1);
-    showMessage.provide(before);
+    askBeforeLeaving.provide(before);
 }
 
 void TerminalPageTest::exchangesLocks()
@@ -319,10 +339,11 @@ void TerminalPageTest::changesTheLocksOfACard()
     QCOMPARE(locks.size(), 13);
     QString list;
     for (int i = 0; i < 12; ++i) {
-        locks[i]->setChecked(i % 3 == 0);
+        if (locks[i]->isChecked() != (i % 3 == 0))
+            locks[i]->click();
         list += i % 3 == 0 ? u'1' : u'0';
     }
-    find<QPushButton>(*editor, 735)->click();
+    QVERIFY(!page.mayClose()); // they count, though the editor is still open
     QVERIFY(page.save());
     QTRY_VERIFY(page.canSet());
     ICCardSet after = before;

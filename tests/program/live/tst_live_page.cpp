@@ -1,5 +1,6 @@
 #include <QAbstractItemModelTester>
 #include <QCursor>
+#include <QLayout>
 #include <QLineEdit>
 #include <QSignalSpy>
 #include <QSplitter>
@@ -75,6 +76,7 @@ private slots:
     void keepsWhatBelongsToSilentAreas();
     void searchesForTheTextAsItStands();
     void slidesTheListOut();
+    void groupsTheButtonsBelow();
     void fitsEveryScreen();
 };
 
@@ -318,6 +320,26 @@ void LivePageTest::slidesTheListOut()
     showLists(true);
     QVERIFY(lists.isVisible());
     QCOMPARE(live.bottom().height(), 150);
+}
+
+void LivePageTest::groupsTheButtonsBelow()
+{
+    LivePage live;
+    CChildPreview& middle = live.page.middle();
+    const QLayout& bar = *middle.findChild<CToolbarPreview*>()->layout();
+    using Layout = CChildPreview::Layout;
+    for (const auto& [layout, groups] : {std::pair(Layout::Map, u"ii"_s),
+                                         {Layout::Video, u"ii|ii|ii|iii"_s},
+                                         {Layout::Pictures, u"i|i|ii|ii"_s},
+                                         {Layout::Tracking, u"i|ii"_s}}) {
+        middle.SetLayout(layout);
+        QString seen;
+        for (int i = 0; i < bar.count(); ++i) {
+            if (QWidget* part = bar.itemAt(i)->widget(); part && part->isVisible())
+                seen += qobject_cast<CPngButton*>(part) ? u'i' : u'|';
+        }
+        QCOMPARE(seen, groups);
+    }
 }
 
 void LivePageTest::fitsEveryScreen()

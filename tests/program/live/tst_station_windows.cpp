@@ -8,6 +8,7 @@
 #include "program/controls/check_list.h"
 #include "program/controls/sort_list.h"
 #include "program/controls/texts.h"
+#include "program/controls/unsaved_changes.h"
 #include "program/live/gas_station.h"
 #include "program/live/page_preview.h"
 #include "program/live/vehicle_routing_table.h"
@@ -112,6 +113,7 @@ private slots:
     void giveStationsToOneVehicle();
     void keepWhatTheVehicleHas();
     void refuseTooMany();
+    void askBeforeChangesAreLost();
     void stayWhenThePlatformIsCutOff();
     void noStationsAreNotWaitedFor();
     void listStationsInUse();
@@ -192,6 +194,36 @@ void StationWindowsTest::refuseTooMany()
     table.apply->click();
     QTRY_VERIFY(table.says(LoadText(1057)));
     QCOMPARE(sent(), before + 1);
+}
+
+void StationWindowsTest::askBeforeChangesAreLost()
+{
+    Page page;
+    page.loadStations();
+    int questions = 0;
+    Leaving answer = Leaving::Stay;
+    const auto before = askBeforeLeaving.provide([&](auto&&...) {
+        ++questions;
+        return answer;
+    });
+    const Table table(page, 0);
+    table.chooseAtStations();
+    table.tick(u"GS0002"_s);
+    table.assign();
+    emit page.page->left().tree().assignStations(page.vehicle(1));
+    QCOMPARE(table.listed(), Codes{u"GS0002"_s}); // still those of the first
+    QVERIFY(!table.window->close());
+    QCOMPARE(questions, 2);
+    answer = Leaving::Keep;
+    QVERIFY(table.window->close());
+    QTRY_COMPARE(GetPuMapGasStation(page.app.library, page.vehicle(0)).value.stations, Codes{u"GS0002"_s});
+
+    // What is as the vehicle has it is no change.
+    const Table again(page, 0);
+    again.assign();
+    QVERIFY(again.window->close());
+    QCOMPARE(questions, 3);
+    askBeforeLeaving.provide(before);
 }
 
 void StationWindowsTest::stayWhenThePlatformIsCutOff()

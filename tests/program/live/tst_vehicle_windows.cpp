@@ -1,3 +1,4 @@
+#include <QClipboard>
 #include <QComboBox>
 #include <QLabel>
 #include <QPlainTextEdit>
@@ -34,7 +35,7 @@ struct Page : Client
         emit app.deviceTree.loaded(); // it was loaded before the page was made
         before = showMessage.provide([this](const QString& text, const QString&, MessageKind) {
             messages.append(text);
-            return true;
+            return agrees;
         });
     }
     ~Page() { showMessage.provide(before); }
@@ -81,6 +82,7 @@ struct Page : Client
 
     std::unique_ptr<CPagePreview> page;
     QStringList messages;
+    bool agrees = true; ///< to what is asked
     decltype(showMessage)::Function before;
 };
 
@@ -106,8 +108,10 @@ private slots:
     }
 
     void keepsPresets();
+    void losesNoPresets();
     void limitsMessages();
     void writesToAGroup();
+    void guestsWriteToNobody();
     void endsAMessage();
     void ticksJoinTheGroup();
     void findsVehiclesInAnArea();
@@ -148,6 +152,28 @@ void VehicleWindowsTest::keepsPresets()
     QCOMPARE(readMessagePresets().size(), 2);
 }
 
+void VehicleWindowsTest::losesNoPresets()
+{
+    Page live;
+    emit live.tree().writeToVehicle(live.vehicle(0));
+    auto window = visible<CDlgSMSAndRegionalSearchVehicles>();
+    QCOMPARE(window->focusWidget(), messageText(window)); // one can write at once
+    for (const QString& text : {u"回场"_s, u"加油😀é😀"_s}) {
+        messageText(window)->setPlainText(text);
+        Page::press(window, 1048);
+    }
+    QVERIFY(Page::shows(window, fillText(LoadText(2672), {u"😀"_s})));
+    QCOMPARE(readMessagePresets(), QStringList(u"回场"_s));
+
+    live.agrees = false;
+    Page::press(window, 1047);
+    QCOMPARE(live.messages, QStringList(fillText(LoadText(2671), {1})));
+    QCOMPARE(readMessagePresets().size(), 1);
+    live.agrees = true;
+    Page::press(window, 1047);
+    QVERIFY(readMessagePresets().isEmpty());
+}
+
 void VehicleWindowsTest::limitsMessages()
 {
     const Client client;
@@ -164,6 +190,12 @@ void VehicleWindowsTest::limitsMessages()
     QCOMPARE(text->toPlainText(), u"车b"_s + QString(1020, u'a'));
     text->setPlainText(QString(600, u'车'));
     QCOMPARE(text->toPlainText(), QString(511, u'车'));
+
+    // Megabytes are cut before they are laid out.
+    text->clear();
+    QApplication::clipboard()->setText(QString(5'000'000, u'x'));
+    text->paste();
+    QCOMPARE(text->toPlainText().size(), LongestMessage);
 }
 
 void VehicleWindowsTest::writesToAGroup()
@@ -195,6 +227,18 @@ void VehicleWindowsTest::writesToAGroup()
     QTRY_VERIFY(!Page::shows(window, LoadText(1056)));
     QTRY_VERIFY(Page::shows(window, LoadText(1056)));
     QVERIFY(live.messages.isEmpty()); // no box over what the operator does meanwhile
+}
+
+void VehicleWindowsTest::guestsWriteToNobody()
+{
+    Page live;
+    live.app.login.userRight = 3;
+    emit live.tree().writeToVehicle(live.vehicles().front());
+    auto window = visible<CDlgSMSAndRegionalSearchVehicles>();
+    QVERIFY(Page::shows(window, LoadText(2618)));
+    messageText(window)->setPlainText(u"text"_s);
+    Page::press(window, 1052);
+    QVERIFY(live.platform.received("PUMessage").empty());
 }
 
 void VehicleWindowsTest::endsAMessage()
@@ -265,6 +309,31 @@ void VehicleWindowsTest::findsVehiclesInAnArea()
     QCOMPARE(message->targets().size(), 2);
     list->setAllChecked(false);
     QCOMPARE(message->targets().size(), 0);
+
+    // Who is off line can't be ticked.
+    list->setAllChecked(true);
+    live.platform.raiseAlarm(1, AlarmKind::DeviceOffLine);
+    QTRY_COMPARE(message->targets().size(), 2);
+    list->setAllChecked(true);
+    QCOMPARE(list->checkedRows(), (std::vector{0, 2}));
+    QVERIFY(list->areAllChecked());
+
+    // Nothing moves while a message is sent, or after.
+    auto text = messageText(window);
+    const auto places = [&] {
+        QTest::qWait(50);
+        return std::array{list->geometry(), text->geometry()};
+    };
+    const auto before = places();
+    text->setPlainText(u"x"_s);
+    live.platform.reply("PUMessage", {.delay = 500ms, .code = 1}, 2);
+    Page::press(window, 1052);
+    QCOMPARE(places(), before);
+    QTRY_VERIFY(Page::shows(window, LoadText(1056)));
+    QCOMPARE(places(), before);
+
+    live.platform.raiseAlarm(1, AlarmKind::DeviceOnLine);
+    QTRY_COMPARE(message->targets().size(), 3);
     emit live.page->middle().map().areaSearched(RectB(1, 1, 2, 2));
     QCOMPARE(list->GetRowCount(), 0);
     QCOMPARE(message->targets().size(), 0);

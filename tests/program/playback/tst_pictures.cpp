@@ -57,13 +57,28 @@ void PicturesTest::aDayIsLeafedThrough()
     QTest::qWait(300);
     QCOMPARE(arrived.size(), 0);
 
-    // With a vehicle selected, the search button looks once more for what is shown.
+    // With a vehicle selected, the search button looks once more for what is shown: where that is, though
+    // another camera was looked at meanwhile, whose pictures lie elsewhere.
+    const auto askedServer = [&client] {
+        const QByteArray request = client.platform.received("VodFileListReq").back().bytes;
+        const qsizetype begin = request.indexOf("&Source=");
+        return request.sliced(begin, request.indexOf('&', begin + 1) - begin);
+    };
+    const QByteArray server = askedServer();
+    client.platform.reply("VodServerQueryReq",
+                          {.document =
+                               "<Num>1</Num><VodServer><VodDomainID>d</VodDomainID><VodServerName>other"
+                               "</VodServerName><VodServerIp>127.0.0.1</VodServerIp><VodServerID>other"
+                               "</VodServerID><VodServerPort>1</VodServerPort></VodServer>"});
+    page.left().tree().select(client.cameras[1].GUID);
+    QTRY_COMPARE(page.left().place() ? page.left().place()->VodServerID : QString(), u"other"_s);
     page.left().tree().select(client.cameras.front().PUID.channel(DeviceId::Node));
     for (CPngButton* button : page.left().findChildren<CPngButton*>()) {
         if (button->text() == LoadText(260))
             button->click();
     }
     QTRY_COMPARE(listed.size(), 2);
+    QCOMPARE(askedServer(), server);
 }
 
 void PicturesTest::windowsShowTheNewestPicture()

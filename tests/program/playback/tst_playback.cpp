@@ -6,7 +6,7 @@
 #include <QSignalSpy>
 
 #include "program/alarmlog/lock_alarm_detail.h"
-#include "program/controls/num_edit.h"
+#include "program/controls/check_combo_box.h"
 #include "program/controls/platform_day.h"
 #include "program/controls/png_button.h"
 #include "program/controls/sort_list.h"
@@ -27,7 +27,7 @@ namespace {
 /// The record page, with yesterday chosen.
 struct Recorded : Client
 {
-    Recorded() : Client({.vehicles = 4, .alarmsADay = 0})
+    explicit Recorded(int vehicles = 4) : Client({.vehicles = vehicles, .alarmsADay = 0})
     {
         page.resize(1200, 800);
         page.show();
@@ -56,6 +56,20 @@ struct Recorded : Client
     const QDate yesterday = PlatformDay::today().addDays(-1);
     CPagePlayback page{app};
 };
+
+/// How often something has happened to what it filters.
+struct EventCount : QObject
+{
+    explicit EventCount(QEvent::Type type) : type(type) {}
+    bool eventFilter(QObject*, QEvent* event) override
+    {
+        count += event->type() == type;
+        return false;
+    }
+
+    const QEvent::Type type;
+    int count = 0;
+};
 } // namespace
 
 class PlaybackTest : public Test
@@ -70,6 +84,7 @@ private slots:
     void clipsAndSnapshotsAreKept();
     void downloadsSayHowTheyEnd();
     void windowsWithoutACameraAreEmptied();
+    void windowsBelongToCameras();
     void failuresAreToldAndAskedAgain();
     void camerasPlayBesideTheMap();
     void aDriveIsListed();
@@ -219,15 +234,14 @@ void PlaybackTest::downloadsSayHowTheyEnd()
     QDir folder(recorded.app.settings.DownRecord + u'/' + recorded.cameras.front().GUName);
     QCOMPARE(folder.entryList(QDir::Files).size(), 1);
 
-    // A failure is told even when the dialog was closed.
+    // A failure is told even when the dialog was closed: the folder goes before the first file is made.
     QSignalSpy notes(&recorded.app, &CDunmarrowApp::note);
-    times[1]->setDateTime(begin.addSecs(1800));
-    dialog->findChild<CNumEdit*>()->setText(u"1"_s);
+    recorded.platform.stallRecordings(true);
     start();
     dialog->close();
-    QTRY_VERIFY(folder.entryList(QDir::Files).size() > 1);
-    folder.removeRecursively();
-    QTRY_COMPARE_WITH_TIMEOUT(notes.size(), 1, 60'000); // with the next minute's file
+    QVERIFY(folder.removeRecursively());
+    recorded.platform.stallRecordings(false);
+    QTRY_COMPARE_WITH_TIMEOUT(notes.size(), 1, 60'000);
     QVERIFY(notes.first().at(1).toString().contains(LoadText(1519)));
 }
 
@@ -254,6 +268,44 @@ void PlaybackTest::windowsWithoutACameraAreEmptied()
     }
 }
 
+void PlaybackTest::windowsBelongToCameras()
+{
+    Recorded recorded;
+    CPagePlayback& page = recorded.page;
+    const VideoRequest device = recorded.cameras.front();
+    const std::vector<VideoRequest> cameras = page.left().cameras(device);
+    QVERIFY(cameras.size() > 1);
+    auto channels = page.left().findChild<CCheckComboBox*>();
+    channels->setChecked(0, false);
+    recorded.open(device.PUID);
+    QTRY_COMPARE_WITH_TIMEOUT(page.group().state(), RecordGroup::State::Ready, 10'000);
+    for (size_t i = 0; i < cameras.size(); ++i)
+        QCOMPARE(page.grid().GetGridWindow(int(i))->GetVideoRequest().GUID, i ? cameras[i].GUID : DeviceId());
+    QCOMPARE(page.grid().selectedIndex(), 1);
+
+    // There is nothing to keep of the one without.
+    recorded.press(CToolbarPlayBack::Play);
+    const auto areEnabled = [&page](bool enabled) {
+        return std::ranges::all_of(
+            std::array{CToolbarPlayBack::Snapshot, CToolbarPlayBack::Clip, CToolbarPlayBack::Download},
+            [&](auto command) { return page.bar().button(command)->isEnabled() == enabled; });
+    };
+    QVERIFY(areEnabled(true));
+    page.grid().SelectWindow(0);
+    QVERIFY(areEnabled(false));
+    recorded.press(CToolbarPlayBack::Stop);
+
+    QString said;
+    const auto answer = showMessage.provide([&said](const QString& text, const QString&, MessageKind) {
+        said = text;
+        return true;
+    });
+    channels->setAllChecked(false);
+    recorded.open(device.PUID);
+    showMessage.provide(answer);
+    QCOMPARE(said, LoadText(2591));
+}
+
 void PlaybackTest::failuresAreToldAndAskedAgain()
 {
     Recorded recorded;
@@ -275,9 +327,12 @@ void PlaybackTest::failuresAreToldAndAskedAgain()
 
 void PlaybackTest::camerasPlayBesideTheMap()
 {
-    Recorded recorded;
+    Recorded recorded(8);
     CMapDlgPlayBack window(recorded.app, nullptr);
-    const auto device = recorded.app.devices.GetDeviceNode(recorded.cameras.front().PUID);
+    const auto fewest = std::ranges::min_element(recorded.cameras, {}, [&](const VideoRequest& camera) {
+        return recorded.page.left().cameras(camera).size();
+    });
+    const auto device = recorded.app.devices.GetDeviceNode(fewest->PUID);
     window.SetChannel(device->device);
     const QDateTime morning = PlatformDay::at(recorded.yesterday, QTime(10, 0));
     window.PlayRecords(morning);
@@ -285,6 +340,10 @@ void PlaybackTest::camerasPlayBesideTheMap()
     QCOMPARE(window.width(), 240 * window.windowCount());
     RecordGroup& group = window.group();
     QTRY_VERIFY_WITH_TIMEOUT(group.time() > morning.addSecs(1), firstPicture);
+    // The time above the pictures goes on, too.
+    EventCount paints(QEvent::Paint);
+    window.findChild<CDlgPlayBack*>()->installEventFilter(&paints);
+    QTRY_VERIFY(paints.count >= 2);
     window.PlayRecords(morning.addSecs(3600));
     QTRY_VERIFY_WITH_TIMEOUT(group.time() > morning.addSecs(3601), firstPicture);
     window.PlayRecords(morning.addSecs(-3600)); // earlier than the first pick
@@ -319,6 +378,18 @@ void PlaybackTest::aDriveIsListed()
     list.addresses().start();
     QTRY_COMPARE(list.index(3, 6).data().toString(), u"3"_s);
     QCOMPARE(list.index(1, 6).data().toString(), LoadText(42)); // it did not know where it was
+
+    // A clock that was wrong once, or for a moment, changes nothing for the others.
+    const auto later = [&begin](int seconds) {
+        PuGpsInfo_t position;
+        position.time = PlatformTime::toMicroseconds(begin.addSecs(seconds));
+        return position;
+    };
+    constexpr int year = 365 * 86400;
+    list.add({later(10), later(-50 * 365 * 86400), later(11), later(year), later(year + 1)});
+    list.add({later(12), later(13), later(14)});
+    for (const auto& [seconds, row] : {std::pair(3, 1), {10, 4}, {11, 6}, {12, 9}, {14, 11}})
+        QCOMPARE(list.rowAt(begin.addSecs(seconds)), row);
 }
 
 void PlaybackTest::alarmsAndLocksOfADriveAreListed()

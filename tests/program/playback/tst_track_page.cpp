@@ -18,6 +18,7 @@
 #include "program/playback/track_colours.h"
 #include "program/state/track_colors.h"
 #include "program/views/dragged_node.h"
+#include "program/views/picture_surface.h"
 #include "support/base/seam.h"
 #include "tests/program/live/client.h"
 
@@ -84,7 +85,10 @@ private slots:
     void initTestCase();
     void everythingShowsTheSameSecond();
     void theVehicleIsWhereThePicturesAre();
+    void momentsWithoutVideoCanBeChosen();
     void recordingsGoOnWhereTheTrackIs();
+    void aMomentThatIsStillToComeIsAwaited();
+    void theMapBeginsWithThePlatformsArea();
     void anEmptyTrackIsTold();
     void wrongRangesAreRefused();
 };
@@ -176,6 +180,49 @@ void TrackPageTest::theVehicleIsWhereThePicturesAre()
     showMessage.provide(answer);
 }
 
+/// Nothing is recorded from 12:40 to 13:00, and after 22:00.
+void TrackPageTest::momentsWithoutVideoCanBeChosen()
+{
+    Tracked tracked;
+    CPagePlayback& page = tracked.page;
+    page.SetMode(CPagePlayback::TrackAndRecordings);
+    const auto window = page.grid().GetGridWindow(0)->findChild<PlayerSurface*>();
+    const auto plays = [&page] { return page.group().channel(0).state() == RecordedChannel::State::Playing; };
+    const auto search = [&tracked](QTime from, QTime to) {
+        const auto times = tracked.page.left().findChildren<QTimeEdit*>();
+        times[0]->setTime(from);
+        times[1]->setTime(to);
+        tracked.open(0);
+        QTRY_COMPARE_WITH_TIMEOUT(tracked.page.group().state(), State::Ready, 20'000);
+        QTRY_COMPARE_WITH_TIMEOUT(tracked.rows(), from.secsTo(to), 20'000);
+    };
+    search({12, 30}, {13, 10});
+    emit page.bottom().timeChosen(tracked.at(13, 5));
+    QTRY_VERIFY_WITH_TIMEOUT(plays(), firstPicture);
+    const QDateTime chosen = tracked.at(12, 45);
+    emit page.bottom().timeChosen(chosen);
+    QTRY_VERIFY_WITH_TIMEOUT(page.group().time() > chosen.addSecs(3), firstPicture);
+    QVERIFY(page.group().time() < chosen.addSecs(60));
+    QVERIFY(std::abs(tracked.marked().secsTo(page.group().time())) <= 1);
+    QCOMPARE(window->said(), LoadText(2590));
+    QVERIFY(!window->pictures().hasPicture());
+    emit page.bottom().timeChosen(tracked.at(13, 0).addSecs(-4));
+    QTRY_VERIFY_WITH_TIMEOUT(plays(), firstPicture);
+    QVERIFY(window->said().isEmpty() && page.group().time() < tracked.at(13, 1));
+
+    // After the last recording the track goes on alone.
+    tracked.press(CToolbarPlayBack::Stop);
+    search({21, 50}, {22, 10});
+    tracked.press(CToolbarPlayBack::Play);
+    emit page.bottom().timeChosen(tracked.at(22, 5));
+    QCOMPARE(page.track().state(), State::Playing);
+    QVERIFY(!page.HasOpenVideo());
+    QCOMPARE(tracked.marked(), tracked.at(22, 5));
+    QCOMPARE(window->said(), LoadText(2590));
+    tracked.press(CToolbarPlayBack::Stop);
+    QVERIFY(window->said().isEmpty());
+}
+
 /// The vehicle's recorder tells late what it has, and the operator has not waited for it.
 void TrackPageTest::recordingsGoOnWhereTheTrackIs()
 {
@@ -225,6 +272,34 @@ void TrackPageTest::recordingsGoOnWhereTheTrackIs()
     QTRY_COMPARE_WITH_TIMEOUT(page.track().state(), State::Ready, 20'000);
     tracked.press(CToolbarPlayBack::Play);
     QCOMPARE(page.track().state(), State::Playing);
+}
+
+void TrackPageTest::aMomentThatIsStillToComeIsAwaited()
+{
+    Tracked tracked;
+    tracked.platform.slowRecordings(60'000);
+    tracked.open(0);
+    QTRY_COMPARE_WITH_TIMEOUT(tracked.page.track().state(), State::Ready, 20'000);
+    QVERIFY(tracked.rows() < 3000);
+    emit tracked.page.bottom().timeChosen(tracked.at(10, 50));
+    QCOMPARE(tracked.page.track().moment(), tracked.at(10, 50));
+    QTest::qWait(1500); // it does not set out from the beginning
+    QCOMPARE(tracked.page.track().moment(), tracked.at(10, 50));
+    tracked.platform.slowRecordings(0);
+    QTRY_VERIFY_WITH_TIMEOUT(tracked.page.track().moment() > tracked.at(10, 50), 20'000);
+    QVERIFY(std::abs(tracked.marked().secsTo(tracked.at(10, 50))) < 30);
+}
+
+void TrackPageTest::theMapBeginsWithThePlatformsArea()
+{
+    Client client;
+    CPagePlayback page(client.app);
+    emit client.app.map.areaChosen({{}, {}, 0, 113.5, 22.2, 114.5, 22.9});
+    page.resize(1200, 800);
+    page.show();
+    const auto map = page.track().findChild<CGisSorvan*>();
+    QTRY_VERIFY(map->GetViewInBL().Width() < 5);
+    QVERIFY(map->GetViewInBL().ContainRect({113.9, 22.5, 114.1, 22.6}));
 }
 
 void TrackPageTest::anEmptyTrackIsTold()

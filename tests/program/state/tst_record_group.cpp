@@ -196,8 +196,10 @@ void RecordGroupTest::goesOnAfterAnOutage()
     const QDateTime stopped = group.time();
     QTest::qWait(500);
     QCOMPARE(group.time(), stopped);
+    QSignalSpy regained(&group.channel(0), &RecordedChannel::regained);
     client.platform.start();
     QTRY_VERIFY_WITH_TIMEOUT(areAll(group, State::Playing), 40000);
+    QVERIFY(!regained.isEmpty());
     QVERIFY(group.time() < stopped.addSecs(10));
 }
 
@@ -272,6 +274,17 @@ void RecordGroupTest::downloadsAreWhole()
         pictures += its;
     }
     QCOMPARE(pictures, 600 * 25);
+
+    // The second of a span gets a number, whatever the camera is called.
+    for (int i = 0; i < 2; ++i) {
+        ended.clear();
+        QVERIFY(download.start({client.cameras[0], client.place, at("08:00:00"), at("08:00:02"), 50,
+                                folder.filePath(u"50%1 open/a"_s), u"264"_s, VxPlayFileType::H264}));
+        QTRY_COMPARE_WITH_TIMEOUT(ended.size(), 1, 20000);
+        QCOMPARE(ended[0][0].value<RecordDownload::End>(), RecordDownload::End::Complete);
+    }
+    const QDir twice(folder.filePath(u"50%1 open"_s));
+    QCOMPARE(twice.entryList({u"a(*080000).264"_s, u"a(*080000-001).264"_s}, QDir::Files).size(), 2);
 }
 
 void RecordGroupTest::downloadsTellWhatWentWrong()

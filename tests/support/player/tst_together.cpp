@@ -7,7 +7,7 @@
 #include "support/base/files.h"
 #include "support/base/time.h"
 #include "support/player/play_wnd.h"
-#include "support/player/vxplay.h"
+#include "support/player/vxplay_gap.h"
 #include "support/records/media_frame.h"
 #include "tests/support/player/camera.h"
 #include "tests/testing/test.h"
@@ -113,6 +113,7 @@ private slots:
     void nobodyRunsAhead();
     void jumpsToThePicture();
     void skipsWhatNobodyHas();
+    void staysInAGapThatWasChosen();
     void keepsPace_data();
     void keepsPace();
     void clipsHoldWhatWasShown();
@@ -189,6 +190,26 @@ void TogetherTest::skipsWhatNobodyHas()
     QVERIFY(timeOf(master) < hour + 5 * second);
     // Where a camera has no recording, its window shows none.
     QTRY_VERIFY(other.number() >= 0 && first.number() == -1);
+}
+
+void TogetherTest::staysInAGapThatWasChosen()
+{
+    constexpr qint64 minute = 60 * second;
+    const VxPlayMaster master = VxPlayCreateMaster();
+    VxPlayJump(master, start + 10 * minute);
+    Member member(master, start + 10 * minute);
+    VxPlayJump(member.player, start + 10 * minute);
+    VxPlayInputNetFrame(member.player, mark(VxFrameType::Repositioned, start + 10 * minute));
+    member.feed(start + 10 * minute + second);
+    QTRY_VERIFY(member.number() >= 0);
+
+    VxPlayJumpIntoGap(master, start);
+    VxPlayInputNetFrame(member.player, mark(VxFrameType::Repositioned, start));
+    member.next = start + minute;
+    member.feed(start + 2 * minute);
+    QTRY_VERIFY(timeOf(master) > second / 2);
+    QVERIFY(timeOf(master) < minute);
+    QCOMPARE(member.number(), -1); // the picture was of later
 }
 
 void TogetherTest::keepsPace_data()
