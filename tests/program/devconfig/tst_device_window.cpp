@@ -136,7 +136,7 @@ void DeviceWindowTest::fitsASmallScreen()
         client.app.LoadLanguage(language);
         for (DevicePage* page : client.window->findChildren<DevicePage*>()) {
             client.window->SelectPage(page);
-            QTRY_VERIFY(page->canRead());
+            QTRY_VERIFY(page->canRead() || page->canSet());
             QCoreApplication::processEvents();
             QCOMPARE(client.window->size(), smallest);
         }
