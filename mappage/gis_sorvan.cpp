@@ -75,7 +75,7 @@ void CGisSorvan::AddCar(const GIS_CAR_PIN& car, bool driftFilter, bool updateExi
     if (vehicle == cars.tracked)
         track.positions.emplace(pin->car.gps.time, pin->car.gps);
     if (vehicle == cars.followed) {
-        if (following.IsLeftAlone())
+        if (following.IsLeftAlone() && !isInUse())
             following.CatchUp();
         follow(before, pin->Place());
     }
@@ -214,12 +214,17 @@ void CGisSorvan::askFor(const DeviceId& vehicle)
     }
 }
 
+/// The operator is in the middle of a fence or a distance, or reads about something.
+bool CGisSorvan::isInUse() const
+{
+    const auto tool = dynamic_cast<const PageTool*>(GetCurToolObject());
+    return (tool && tool->IsBegun()) || popup.isVisible();
+}
+
 /// The operator neither works with the map nor waits for something on it.
 bool CGisSorvan::isIdle() const
 {
-    const auto tool = dynamic_cast<const PageTool*>(GetCurToolObject());
-    return following.IsAtRest() && !(tool && tool->IsBegun()) && !popup.isVisible() &&
-           cars.followed.isEmpty();
+    return following.IsAtRest() && !isInUse() && cars.followed.isEmpty();
 }
 
 void CGisSorvan::startFollowing(const DeviceId& vehicle)

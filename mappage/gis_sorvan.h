@@ -76,6 +76,7 @@ private:
     void stopFollowing();
     void follow(const PointD& before, const PointD& now);
     void keepFollowed();
+    bool isInUse() const;
     bool isIdle() const;
 
     void showPlayed();

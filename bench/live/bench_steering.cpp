@@ -36,17 +36,13 @@ void askSilentVehicles(CDunmarrowApp& app)
 double press(CameraControl& cameras, const VideoRequest& camera)
 {
     QEventLoop loop;
+    QObject::connect(&cameras, &CameraControl::allSent, &loop, &QEventLoop::quit);
     QElapsedTimer timer;
     timer.start();
-    double time = 0;
     cameras.press(camera, CameraControl::Left, 50);
-    cameras.leave([&] {
-        time = double(timer.nsecsElapsed()) / 1e6;
-        loop.quit();
-    });
-    if (time == 0)
-        loop.exec();
-    return time;
+    cameras.release();
+    loop.exec();
+    return double(timer.nsecsElapsed()) / 1e6;
 }
 
 bool measure(CDunmarrowApp& app)

@@ -270,8 +270,8 @@ StyleDialog::StyleDialog(quint32 title, const SYMBOL_STYLE& style, QWidget* pare
 
     auto buttons = new QHBoxLayout;
     buttons->addStretch();
-    buttons->addWidget(ok);
     buttons->addWidget(cancel);
+    buttons->addWidget(ok);
     auto column = new QVBoxLayout(this);
     column->setSpacing(16);
     column->setSizeConstraint(QLayout::SetFixedSize);

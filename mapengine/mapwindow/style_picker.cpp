@@ -49,7 +49,7 @@ void drawSample(QPainter& painter, const QRect& place, StyleKind kind, int code,
     painter.drawPixmap(place.topLeft(), sample());
 }
 
-/// Code and name of a style, and beside them what it looks like.
+/// Code and name of a style, and beside them what it looks like. Label styles write their name themselves.
 class StyleDelegate : public QStyledItemDelegate
 {
 public:
@@ -57,7 +57,7 @@ public:
 
     QSize sizeHint(const QStyleOptionViewItem&, const QModelIndex&) const override
     {
-        return {168, kind == StyleKind::Fill ? 34 : 40};
+        return {kind == StyleKind::Label ? 336 : 168, kind == StyleKind::Fill ? 34 : 40};
     }
 
     void paint(QPainter* painter, const QStyleOptionViewItem& option, const QModelIndex& index) const override
@@ -69,12 +69,17 @@ public:
         if (code == CStylePicker::none) {
             painter->drawText(inside, Qt::AlignCenter, MapText(NoneText));
         } else {
-            const int half = inside.width() / 2;
-            const QRect texts = inside.adjusted(2, 0, -half, 0), sample = inside.adjusted(half + 2, 0, 0, 0);
-            const QString name =
-                option.fontMetrics.elidedText(index.data(nameRole).toString(), Qt::ElideRight, texts.width());
-            painter->drawText(texts, Qt::AlignTop, codeText(code));
-            painter->drawText(texts, Qt::AlignBottom, name);
+            const int split = inside.width() / (kind == StyleKind::Label ? 4 : 2);
+            const QRect texts(inside.left() + 2, inside.top(), split - 2, inside.height());
+            const QRect sample = inside.adjusted(split + 2, 0, 0, 0);
+            if (kind == StyleKind::Label) {
+                painter->drawText(texts, Qt::AlignVCenter, codeText(code));
+            } else {
+                const QString name = option.fontMetrics.elidedText(index.data(nameRole).toString(),
+                                                                   Qt::ElideRight, texts.width());
+                painter->drawText(texts, Qt::AlignTop, codeText(code));
+                painter->drawText(texts, Qt::AlignBottom, name);
+            }
             drawSample(*painter, sample, kind, code, list);
         }
         if (option.state & QStyle::State_Selected) {
@@ -192,7 +197,7 @@ CStylePopup::CStylePopup(StyleKind kind, int code, QWidget* parent)
     column->addWidget(list);
 
     list->setFlow(QListView::TopToBottom);
-    list->setWrapping(true);
+    list->setWrapping(kind != StyleKind::Label); // those are wide
     list->setUniformItemSizes(true);
     list->setItemDelegate(new StyleDelegate(kind, list));
     addStyle(*list, CStylePicker::none, {});

@@ -3,9 +3,12 @@
 #include "mapengine/map/core/geo_layer.h"
 #include "mapengine/render/geo_render.h"
 
-static QPixmap pictureOf(CGeoRender& render, double ratio)
+static QPixmap pictureOf(CGeoRender& render, const QSize& pixels, double ratio)
 {
-    QPixmap sample = QPixmap::fromImage(render.GetRender()->GetImage().copy());
+    const QImage& drawn = render.GetRender()->GetImage();
+    QPixmap sample = QPixmap::fromImage(
+        drawn.size() == pixels ? drawn.copy()
+                               : drawn.scaled(pixels, Qt::IgnoreAspectRatio, Qt::SmoothTransformation));
     sample.setDevicePixelRatio(ratio);
     return sample;
 }
@@ -43,24 +46,35 @@ QPixmap StyleSample(FeatureType kind, const SYMBOL_STYLE& style, const QSize& si
         render.FillRect(inside);
         render.DrawRect(inside);
     }
-    return pictureOf(render, ratio);
+    return pictureOf(render, pixels, ratio);
 }
 
 QPixmap LabelStyleSample(int labelStyle, const QSize& size, double ratio)
 {
     const auto style = CRenderManager::GetRenderManager().GetLabelStyle(uint32_t(labelStyle), 0);
     const QSize pixels = size * ratio;
+    const bool isKnown = style && int(style->id) == labelStyle;
     CGeoRender render;
-    if (!render.CreateRender(pixels.width(), pixels.height()))
-        return {};
-    render.ClearRender(paleGround);
-    if (style && int(style->id) == labelStyle) {
+    const auto begin = [&](const QSize& room) {
+        if (!render.CreateRender(room.width(), room.height()))
+            return false;
+        render.ClearRender(paleGround);
         constexpr QRgb orange = 0xffffa500;
-        render.UpdateLabelStyle({.LabelStyle = labelStyle}, {.FontBackColor = orange}, 0);
-        const double half = render.GetStringRect(style->name).width() / 2 + 4 * ratio;
-        // Centred, but the beginning always shows.
-        render.DrawString(std::max(pixels.width() / 2.0, half), pixels.height() / 2.0, style->name,
-                          {.align = AlignCenter});
+        if (isKnown)
+            render.UpdateLabelStyle({.LabelStyle = labelStyle}, {.FontBackColor = orange}, 0);
+        return true;
+    };
+    if (!begin(pixels))
+        return {};
+    if (isKnown) {
+        QSizeF room = pixels;
+        const double needed = render.GetStringRect(style->name).width() + 8 * ratio;
+        if (needed > room.width()) { // drawn smaller as a whole
+            room *= needed / room.width();
+            if (!begin(room.toSize()))
+                return {};
+        }
+        render.DrawString(room.width() / 2, room.height() / 2, style->name, {.align = AlignCenter});
     }
-    return pictureOf(render, ratio);
+    return pictureOf(render, pixels, ratio);
 }

@@ -49,8 +49,8 @@ CAlarmProj::CAlarmProj(const ALARM_PROJECT& project, QWidget* parent)
     auto cancel = new QPushButton(LoadText(894));
     auto buttons = new QHBoxLayout;
     buttons->addStretch();
-    buttons->addWidget(ok);
     buttons->addWidget(cancel);
+    buttons->addWidget(ok);
     connect(ok, &QPushButton::clicked, this, &CAlarmProj::confirm);
     connect(cancel, &QPushButton::clicked, this, &QDialog::reject);
 

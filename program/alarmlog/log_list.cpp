@@ -55,7 +55,7 @@ public:
         if (role == Qt::DisplayRole || role == Qt::ToolTipRole)
             return line.texts.value(index.column());
         if (role == Qt::TextAlignmentRole)
-            return alignment(index.column());
+            return columnAlignment(index.column() == 0);
         if (role == Qt::DecorationRole && index.column() == 0 && line.image >= 0)
             return images.value(line.image);
         return {};
@@ -65,16 +65,11 @@ public:
         if (orientation != Qt::Horizontal || size_t(section) >= columns.size())
             return {};
         if (role == Qt::TextAlignmentRole)
-            return alignment(section);
+            return columnAlignment(section == 0);
         return role == Qt::DisplayRole ? columns[size_t(section)].title : QVariant();
     }
 
 private:
-    static int alignment(int column)
-    {
-        return int(column == 0 ? Qt::AlignRight | Qt::AlignVCenter : Qt::AlignLeft | Qt::AlignVCenter);
-    }
-
     const QList<QIcon> images = LoadSkinIcons(u"carlist.bmp"_s, 18);
     std::vector<ListColumn> columns;
     std::vector<LogLine> lines;

@@ -27,7 +27,9 @@ QTreeWidget* makeList()
     return list;
 }
 
-void setHeadings(QTreeWidget* list, const QString& headings)
+const std::vector<int> planNumbers = {1}, stepNumbers = {3};
+
+void setHeadings(QTreeWidget* list, const QString& headings, const std::vector<int>& numberColumns)
 {
     const std::vector<ListColumn> columns = readListColumns(headings);
     list->setColumnCount(int(columns.size()));
@@ -35,6 +37,7 @@ void setHeadings(QTreeWidget* list, const QString& headings)
         list->headerItem()->setText(i, columns[size_t(i)].title);
         list->setColumnWidth(i, columns[size_t(i)].width);
     }
+    alignNumbers(*list->headerItem(), numberColumns);
 }
 
 int rowOf(const QTreeWidget* list)
@@ -119,8 +122,8 @@ void CPreProject::ReloadTexts()
 {
     planTitle->setText(LoadText(623));
     stepTitle->setText(LoadText(627));
-    setHeadings(planList, LoadText(616));
-    setHeadings(stepList, LoadText(617));
+    setHeadings(planList, LoadText(616), planNumbers);
+    setHeadings(stepList, LoadText(617), stepNumbers);
     for (const auto& [button, text] : commands)
         button->setText(LoadText(text));
     nameOk->setText(LoadText(893));
@@ -212,6 +215,7 @@ void CPreProject::showRow(int plan)
     QTreeWidgetItem* item = planList->topLevelItem(plan);
     item->setText(0, shown.ProjectName);
     item->setText(1, QString::number(shown.steps.size()));
+    alignNumbers(*item, planNumbers);
     item->setText(2, LoadText(app.plans.runningAmong(plans) == plan ? 380 : 881));
 }
 
@@ -224,9 +228,10 @@ void CPreProject::showSteps()
         return;
     int number = 0;
     for (const PlanStep& step : plans[size_t(plan)].steps) {
-        new QTreeWidgetItem(stepList,
-                            {fillText(LoadText(1280), {++number}), step.StepName,
-                             fillText(LoadText(1281), {step.nWndSplit}), QString::number(step.nInterval)});
+        auto row = new QTreeWidgetItem(stepList, {fillText(LoadText(1280), {++number}), step.StepName,
+                                                  fillText(LoadText(1281), {step.nWndSplit}),
+                                                  QString::number(step.nInterval)});
+        alignNumbers(*row, stepNumbers);
     }
     stepList->setCurrentItem(stepList->topLevelItem(std::min(current, number - 1)));
 }

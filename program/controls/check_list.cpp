@@ -46,7 +46,7 @@ void CCheckListCtrl::SetHeadings(const QString& headings)
         headerItem()->setText(i, columns[size_t(i)].title);
         setColumnWidth(i, columns[size_t(i)].width + (i == 0 ? boxWidth : 0));
     }
-    headerItem()->setTextAlignment(0, Qt::AlignRight | Qt::AlignVCenter);
+    alignNumbers(*headerItem(), numberColumns);
 }
 
 QTreeWidgetItem* CCheckListCtrl::addRow(const QStringList& texts)
@@ -59,7 +59,7 @@ QList<QTreeWidgetItem*> CCheckListCtrl::addRows(const std::vector<QStringList>& 
     QList<QTreeWidgetItem*> items;
     for (const QStringList& row : texts) {
         auto item = new QTreeWidgetItem(row);
-        item->setTextAlignment(0, Qt::AlignRight | Qt::AlignVCenter);
+        alignNumbers(*item, numberColumns);
         item->setCheckState(0, checked ? Qt::Checked : Qt::Unchecked);
         items.append(item);
     }

@@ -15,6 +15,8 @@ class CCheckListCtrl : public QTreeWidget
 public:
     explicit CCheckListCtrl(QWidget* parent = nullptr);
 
+    /// The first column numbers the rows. Tell those that hold other numbers before there are headings.
+    void setNumberColumns(std::vector<int> columns) { numberColumns = std::move(columns); }
     /// Names the columns, "heading,width;heading,width;..." as language files hold them. Rows stay.
     void SetHeadings(const QString& headings);
     QTreeWidgetItem* addRow(const QStringList& texts);
@@ -34,5 +36,6 @@ signals:
     void checksChanged();
 
 private:
+    std::vector<int> numberColumns{0};
     QCheckBox* all;
 };

@@ -4,14 +4,22 @@
 #include <QPainter>
 
 #include "program/controls/platform_day.h"
+#include "program/controls/sort_list.h"
 #include "program/controls/texts.h"
 #include "program/controls/theme.h"
 
 using namespace Qt::StringLiterals;
 
 namespace {
-constexpr int columnWidths[] = {30, 120, 80};
-constexpr int namesWidth = 30 + 120 + 80, axisLeft = namesWidth + 15, rightMargin = 15, headHeight = 30;
+constexpr int columnWidths[] = {54, 96, 80}; ///< the first with a dot, too
+constexpr int namesWidth = 54 + 96 + 80, axisLeft = namesWidth + 15, rightMargin = 15, headHeight = 30;
+
+/// For the words of a column that begins at x.
+QRect cellRect(int x, int column, int top, int height)
+{
+    constexpr int margin = 4;
+    return {x + margin, top, columnWidths[column] - 2 * margin, height};
+}
 } // namespace
 
 CGpsInfoTimeCtrl::CGpsInfoTimeCtrl(GetSamples samples, QWidget* parent)
@@ -28,18 +36,18 @@ QColor CGpsInfoTimeCtrl::StateColor(State state)
     case State::NotAnalysed:
         return Theme::secondText;
     case State::Failed:
-        return Qt::red;
+        return Theme::alarmIcon;
     case State::HasPositions:
-        return Qt::green;
+        return Theme::onLine;
     case State::NothingRecorded:
-        return Qt::yellow;
+        return Theme::warning;
     }
     return {};
 }
 
 QColor CGpsInfoTimeCtrl::FixColor(bool isValid)
 {
-    return isValid ? Qt::green : Qt::red;
+    return isValid ? Theme::onLine : Theme::alarmIcon;
 }
 
 // --- Contents ---
@@ -162,9 +170,9 @@ void CGpsInfoTimeCtrl::drawHead(QPainter& painter) const
     painter.setPen(QColor(Theme::text));
     constexpr quint32 titles[] = {388, 1354, 1355};
     for (int column = 0, x = 0; column < 3; ++column) {
-        const QRect place(x + 2, 0, columnWidths[column] - 4, headHeight);
+        const QRect place = cellRect(x, column, 0, headHeight);
         painter.drawText(
-            place, Qt::AlignCenter,
+            place, columnAlignment(column == 0),
             painter.fontMetrics().elidedText(LoadText(titles[column]), Qt::ElideRight, place.width()));
         x += columnWidths[column];
     }
@@ -199,14 +207,20 @@ void CGpsInfoTimeCtrl::drawNames(QPainter& painter, int lane) const
     const QRect place = laneRect(lane);
     if (!row || place.height() < lowest)
         return;
-    painter.setPen(StateColor(row->state));
+    painter.setPen(QColor(Theme::text));
     const QString texts[] = {QString::number(currentPage * RowsPerPage + lane + 1), row->area, row->name};
     for (int column = 0, x = 0; column < 3; ++column) {
-        const QRect cell(x + 3, place.top(), columnWidths[column] - 6, place.height());
-        painter.drawText(cell, Qt::AlignCenter | Qt::TextSingleLine,
+        const QRect cell = cellRect(x, column, place.top(), place.height());
+        painter.drawText(cell, columnAlignment(column == 0) | Qt::TextSingleLine,
                          painter.fontMetrics().elidedText(texts[column], Qt::ElideRight, cell.width()));
         x += columnWidths[column];
     }
+    painter.save();
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setPen(Qt::NoPen);
+    painter.setBrush(StateColor(row->state));
+    painter.drawEllipse(QPointF(8, place.center().y() + 0.5), 4, 4);
+    painter.restore();
 }
 
 /// The shortest stretch is one pixel wide. One with a fix never covers the end of one without.

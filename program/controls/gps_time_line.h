@@ -39,7 +39,7 @@ public:
         HasPositions,
         NothingRecorded
     };
-    static QColor StateColor(State state);
+    static QColor StateColor(State state); ///< of a dot beside the words
     static QColor FixColor(bool isValid);
 
     struct GpsDeviceRow

@@ -9,6 +9,7 @@
 #include <QRegularExpressionValidator>
 #include <QStyledItemDelegate>
 
+#include "program/controls/sort_list.h"
 #include "program/controls/theme.h"
 
 using namespace Qt::StringLiterals;
@@ -266,7 +267,9 @@ void CListCtrlEx::InsertColumnEx(int column, const QString& heading, int width, 
 {
     columns.insert(columns.begin() + column, {kind, sortKind});
     insertColumn(column);
-    setHorizontalHeaderItem(column, new QTableWidgetItem(heading));
+    auto title = new QTableWidgetItem(heading);
+    title->setData(Qt::TextAlignmentRole, columnAlignment(sortKind == SortKind::Number));
+    setHorizontalHeaderItem(column, title);
     setColumnWidth(column, width);
 }
 
@@ -287,7 +290,9 @@ void CListCtrlEx::InsertItem(int row, const QStringList& texts)
         cell->setFlags(flags);
         cell->setData(Group, column);
         cell->setData(Maximum, 100);
-        cell->setData(SortsAsNumber, columns[size_t(column)].sortKind == SortKind::Number);
+        const bool isNumber = columns[size_t(column)].sortKind == SortKind::Number;
+        cell->setData(SortsAsNumber, isNumber);
+        cell->setData(Qt::TextAlignmentRole, columnAlignment(isNumber));
         setItem(row, column, cell);
     }
 }

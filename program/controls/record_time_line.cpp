@@ -266,6 +266,10 @@ void CRecordTimeCtrl::mouseMoveEvent(QMouseEvent* event)
     const QPoint point = event->position().toPoint();
     const QRect area = axisRect();
     hovered = point.x() >= area.left() && point.x() <= area.right() ? point.x() - area.left() : noHover;
+    if (!(event->buttons() & Qt::LeftButton)) { // another window may have taken the release
+        pressed.reset();
+        isDragged = false;
+    }
     if (pressed && (point - *pressed).manhattanLength() >= QApplication::startDragDistance())
         isDragged = true;
     if (isDragged) {

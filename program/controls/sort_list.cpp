@@ -9,8 +9,6 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr Qt::Alignment numberAlignment = Qt::AlignRight | Qt::AlignVCenter;
-
 /// A row that is compared by a key made once for each sort.
 class Row : public QTreeWidgetItem
 {
@@ -21,8 +19,19 @@ public:
     {
         return key < static_cast<const Row&>(other).key;
     }
+    QVariant data(int column, int role) const override
+    {
+        const QTreeWidget* list = treeWidget();
+        if (column > 0 || role != Qt::DisplayRole || !isPlaced || !list)
+            return QTreeWidgetItem::data(column, role);
+        // The newest one has the highest number until the list is sorted.
+        const int place = list->indexFromItem(this).row();
+        const bool isSorted = list->header()->isSortIndicatorShown();
+        return QString::number(isSorted ? place + 1 : list->topLevelItemCount() - place);
+    }
 
     SortKey key;
+    bool isPlaced = false; ///< by PlaceRow: its number is that of its place, which others change
 };
 
 } // namespace
@@ -40,6 +49,17 @@ std::vector<ListColumn> readListColumns(const QString& headings, bool* complete)
     if (complete)
         *complete = hasWidth;
     return columns;
+}
+
+int columnAlignment(bool isNumber)
+{
+    return int((isNumber ? Qt::AlignRight : Qt::AlignLeft) | Qt::AlignVCenter);
+}
+
+void alignNumbers(QTreeWidgetItem& row, const std::vector<int>& numberColumns)
+{
+    for (const int column : numberColumns)
+        row.setData(column, Qt::TextAlignmentRole, columnAlignment(true));
 }
 
 CSortListCtrl::CSortListCtrl(QWidget* parent) : QTreeWidget(parent)
@@ -67,7 +87,7 @@ bool CSortListCtrl::SetHeadings(const QString& headings)
         headerItem()->setText(i, columns[size_t(i)].title);
         setColumnWidth(i, columns[size_t(i)].width);
     }
-    headerItem()->setTextAlignment(0, numberAlignment);
+    alignNumbers(*headerItem(), numberColumns);
     return complete;
 }
 
@@ -76,7 +96,7 @@ QTreeWidgetItem* CSortListCtrl::InsertItem(int row, const QStringList& texts)
     auto item = new Row;
     for (int column = 0; column < texts.size(); ++column)
         item->setText(column, texts[column]);
-    item->setTextAlignment(0, numberAlignment);
+    alignNumbers(*item, numberColumns);
     insertTopLevelItem(row, item);
     return item;
 }
@@ -101,12 +121,8 @@ void CSortListCtrl::PlaceRow(QTreeWidgetItem* row)
     const int before = indexOfTopLevelItem(row), place = placeOf(row);
     if (place != before)
         move(before, place);
-    // One notice instead of thousands. The newest row has the highest number until the list is sorted.
-    const QSignalBlocker quiet(model());
-    const int count = topLevelItemCount();
-    for (int i = 0; i < count; ++i)
-        topLevelItem(i)->setText(0, QString::number(sortedColumn < 0 ? count - i : i + 1));
-    viewport()->update();
+    static_cast<Row*>(row)->isPlaced = true;
+    viewport()->update(); // others have new numbers
 }
 
 /// Where a row belongs among the others.

@@ -11,6 +11,12 @@ struct ListColumn
 /// that has no width; complete is false then.
 std::vector<ListColumn> readListColumns(const QString& headings, bool* complete = nullptr);
 
+/// What models answer for Qt::TextAlignmentRole, of a heading as of what is below it: numbers stand right in
+/// every list, words left.
+int columnAlignment(bool isNumber);
+/// The same for a row of a tree widget, or for its header.
+void alignNumbers(QTreeWidgetItem& row, const std::vector<int>& numberColumns);
+
 /// A table that sorts itself when a column header is clicked, as SortKey says, and then numbers its rows in
 /// the first column. Rows are QTreeWidgetItems: they keep their identity, texts, icons, colours and data
 /// wherever they move.
@@ -20,6 +26,9 @@ class CSortListCtrl : public QTreeWidget
 
 public:
     explicit CSortListCtrl(QWidget* parent = nullptr);
+
+    /// The first column numbers the rows. Tell those that hold other numbers before there are headings.
+    void setNumberColumns(std::vector<int> columns) { numberColumns = std::move(columns); }
 
     /// Makes the columns that readListColumns() finds, and empties the list. False when they are not
     /// complete.
@@ -48,6 +57,7 @@ private:
     int placeOf(QTreeWidgetItem* row) const;
     void move(int from, int to);
 
+    std::vector<int> numberColumns{0};
     bool textOnly = false;
     bool firstColumnSortable = false;
     int sortedColumn = -1;

@@ -3,6 +3,7 @@
 #include <QAbstractSpinBox>
 #include <QApplication>
 #include <QComboBox>
+#include <QDialogButtonBox>
 #include <QEvent>
 #include <QGroupBox>
 #include <QLabel>
@@ -13,6 +14,7 @@
 #include <QScrollArea>
 #include <QSlider>
 #include <QStyle>
+#include <QStyleOption>
 #include <QWidget>
 
 #include "support/base/files.h"
@@ -145,6 +147,9 @@ QAbstractItemView:focus { border-color: $accent; }
 QComboBox QAbstractItemView:focus { border-color: $fieldLine; }
 QTreeView, QListView, QTableView, QHeaderView, QTabBar { font-size: 12px; }
 QTreeView::item, QListView::item { height: 18px; border: none; }
+QTreeView[rootIsDecorated="false"]::item { height: 24px; }
+CBottomChildPreview QTreeView[rootIsDecorated="false"]::item { height: 18px; }
+SettingsWindow > QTreeView::item { height: 22px; }
 QTreeView::item:selected, QListView::item:selected, QTableView::item:selected, QTreeView::branch:selected {
     color: $strongText; background: $selection;
 }
@@ -157,7 +162,7 @@ QHeaderView {
     qproperty-defaultAlignment: "AlignLeft | AlignVCenter"; qproperty-highlightSections: false;
 }
 QHeaderView::section {
-    min-height: 24px; padding: 0 4px; color: $secondText; background: $bar;
+    min-height: 24px; padding: 0 3px 0 4px; color: $secondText; background: $bar;
     border: none; border-right: 1px solid #4A4A4A; border-bottom: 1px solid $edge;
 }
 QHeaderView::section:hover { background: $ground; }
@@ -217,6 +222,8 @@ public:
         switch (hint) {
         case SH_Slider_AbsoluteSetButtons:
             return Qt::LeftButton; // a click takes the thumb along
+        case SH_DialogButtonLayout:
+            return QDialogButtonBox::GnomeLayout; // the main button at the right
         case SH_FormLayoutLabelAlignment:
             return Qt::AlignRight | Qt::AlignVCenter;
         default:
@@ -224,9 +231,26 @@ public:
         }
     }
 
+    void drawControl(ControlElement element, const QStyleOption* option, QPainter* painter,
+                     const QWidget* widget) const override
+    {
+        const auto heading = qstyleoption_cast<const QStyleOptionHeader*>(option);
+        if (element != CE_HeaderLabel || !heading || heading->sortIndicator != QStyleOptionHeader::None ||
+            heading->orientation != Qt::Horizontal)
+            return QProxyStyle::drawControl(element, option, painter, widget);
+        // A style sheet keeps every heading off the place of the sort arrow. Those of numbers need it: they
+        // end where the numbers do.
+        constexpr int arrowWidth = 16;
+        QStyleOptionHeader whole = *heading;
+        whole.rect.setWidth(heading->rect.width() + arrowWidth);
+        QProxyStyle::drawControl(element, &whole, painter, widget);
+    }
+
     int pixelMetric(PixelMetric metric, const QStyleOption* option, const QWidget* widget) const override
     {
         switch (metric) {
+        case PM_FocusFrameHMargin:
+            return 3; // and one more: cells have 4 at either side
         case PM_LayoutLeftMargin:
         case PM_LayoutTopMargin:
         case PM_LayoutRightMargin:

@@ -371,6 +371,8 @@ void CVelocityCurveCtrl::mouseMoveEvent(QMouseEvent* event)
     const QRect area = plot();
     const bool isAbove = point.x() >= area.left() && point.x() <= area.right();
     mouse = isAbove ? std::optional(point) : std::nullopt;
+    if (!(event->buttons() & Qt::LeftButton))
+        draggedFrom.reset(); // another window may have taken the release
     if (draggedFrom)
         axis.scrollPixels(std::exchange(*draggedFrom, point.x()) - point.x());
     else if (!area.contains(point))

@@ -4,6 +4,7 @@
 #include <QTreeWidget>
 
 #include "program/controls/empty_note.h"
+#include "program/controls/sort_list.h"
 #include "program/controls/texts.h"
 #include "program/devconfig/item_page.h"
 
@@ -49,6 +50,7 @@ CDeviceHDD::Get CDeviceHDD::request()
 void CDeviceHDD::showDisks()
 {
     const std::pair<quint32, int> columns[] = {{952, 60}, {953, 120}, {955, 120}, {954, 120}, {956, 120}};
+    const std::vector<int> numberColumns = {0, 2, 3, 4};
     constexpr quint32 hours = 964;
     none->setTexts(LoadText(2270), {});
     disks->clear();
@@ -56,11 +58,13 @@ void CDeviceHDD::showDisks()
     for (const auto& [heading, width] : columns)
         headings += LoadText(heading);
     disks->setHeaderLabels(headings);
+    alignNumbers(*disks->headerItem(), numberColumns);
     for (int column = 0; column < int(std::size(columns)); ++column)
         disks->header()->resizeSection(column, columns[column].second);
     for (const VxPlat_SoleHddInfo_t& disk : values.disks) {
-        disks->addTopLevelItem(new QTreeWidgetItem(
-            {QString::number(qint64(disk.Id) + 1), stateText(disk.HddState), sizeText(disk.HddFreeSize),
-             sizeText(disk.HddTotalSize), u"%1 %2"_s.arg(disk.HddFreeRecord).arg(LoadText(hours))}));
+        auto row = new QTreeWidgetItem(disks, {QString::number(qint64(disk.Id) + 1), stateText(disk.HddState),
+                                               sizeText(disk.HddFreeSize), sizeText(disk.HddTotalSize),
+                                               u"%1 %2"_s.arg(disk.HddFreeRecord).arg(LoadText(hours))});
+        alignNumbers(*row, numberColumns);
     }
 }

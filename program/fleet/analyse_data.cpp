@@ -13,11 +13,12 @@
 using namespace Qt::StringLiterals;
 
 namespace {
-/// A word behind a square of its colour.
-QString legend(const QColor& colour, const QString& text)
+/// A word behind a mark of its colour.
+QString legend(QChar mark, const QColor& colour, const QString& text)
 {
-    return u"<span style=\"color:%1\">■</span> %2"_s.arg(colour.name(), text.toHtmlEscaped());
+    return u"<span style=\"color:%1\">%2</span> %3"_s.arg(colour.name(), mark, text.toHtmlEscaped());
 }
+constexpr QChar dot = u'●', bar = u'■';
 
 LogTimeSpan* makeDay()
 {
@@ -98,8 +99,9 @@ void CAnalyseDataDlg::ReloadTexts()
     rows->ReloadTexts();
     previousButton->setText(LoadText(1361));
     nextButton->setText(LoadText(1362));
-    dataLegend->setText(LoadText(1372) + u":  "_s + legend(CGpsInfoTimeCtrl::FixColor(true), LoadText(1369)) +
-                        u"   "_s + legend(CGpsInfoTimeCtrl::FixColor(false), LoadText(1370)));
+    dataLegend->setText(LoadText(1372) + u":  "_s +
+                        legend(bar, CGpsInfoTimeCtrl::FixColor(true), LoadText(1369)) + u"   "_s +
+                        legend(bar, CGpsInfoTimeCtrl::FixColor(false), LoadText(1370)));
     showCounts();
     updateButtons();
 }
@@ -119,7 +121,7 @@ void CAnalyseDataDlg::showCounts()
                                                 {State::NothingRecorded, 1367},
                                                 {State::HasPositions, 1368}};
     for (const auto& [state, name] : states)
-        text += u"   "_s + legend(CGpsInfoTimeCtrl::StateColor(state),
+        text += u"   "_s + legend(dot, CGpsInfoTimeCtrl::StateColor(state),
                                   LoadText(name) + u": %1"_s.arg(counts[size_t(state)]));
     vehicleLegend->setText(text);
 }

@@ -18,7 +18,7 @@
 using namespace Qt::StringLiterals;
 
 namespace {
-constexpr int addressColumn = 3;
+constexpr int countColumn = 2, addressColumn = 3;
 constexpr int mostDays = 366, daysBefore = 5;
 
 struct Bounds
@@ -69,6 +69,7 @@ CAnalyseHotOil::CAnalyseHotOil(CDunmarrowApp& app, QWidget* parent)
       addresses(app.addressLookup())
 {
     resize(1020, 600);
+    list->setNumberColumns({0, countColumn});
     Theme::setLook(startButton, Theme::Look::MainButton);
     Theme::setLook(progress, Theme::Look::Note);
     auto top = new QHBoxLayout;

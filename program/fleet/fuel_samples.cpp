@@ -81,6 +81,11 @@ QString FuelSamples::text(int row, Field field) const
     return {};
 }
 
+int FuelSamples::alignment(Field field)
+{
+    return columnAlignment(field == Number || field == Distance);
+}
+
 QVariant FuelSamples::data(const QModelIndex& index, int role) const
 {
     if (!index.isValid())
@@ -88,14 +93,14 @@ QVariant FuelSamples::data(const QModelIndex& index, int role) const
     const auto field = Field(index.column());
     if (role == Qt::DisplayRole)
         return text(index.row(), field);
-    const bool isNumber = field == Number || field == Distance;
-    return role == Qt::TextAlignmentRole
-               ? QVariant(int((isNumber ? Qt::AlignRight : Qt::AlignLeft) | Qt::AlignVCenter))
-               : QVariant();
+    return role == Qt::TextAlignmentRole ? alignment(field) : QVariant();
 }
 
 QVariant FuelSamples::headerData(int section, Qt::Orientation orientation, int role) const
 {
-    return orientation == Qt::Horizontal && role == Qt::DisplayRole ? columns[size_t(section)].title
-                                                                    : QVariant();
+    if (orientation != Qt::Horizontal)
+        return {};
+    if (role == Qt::TextAlignmentRole)
+        return alignment(Field(section));
+    return role == Qt::DisplayRole ? columns[size_t(section)].title : QVariant();
 }

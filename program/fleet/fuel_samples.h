@@ -39,6 +39,7 @@ private:
         Distance,
         Place
     };
+    static int alignment(Field field);
     QString text(int row, Field field) const;
 
     std::vector<ListColumn> columns;

@@ -41,6 +41,8 @@ CBottomChildPreview::CBottomChildPreview(CDunmarrowApp& app)
     vehicleView->setSortingEnabled(true);
     vehicleView->setWordWrap(false);
     exportVehicles->setShortcut(Qt::Key_F2);
+    exportVehicles->setShortcutContext(Qt::ApplicationShortcut);
+    exportVehicles->setAutoRepeat(false);
     vehicleView->addAction(exportVehicles);
     vehicleView->setContextMenuPolicy(Qt::ActionsContextMenu);
 

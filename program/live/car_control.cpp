@@ -57,8 +57,8 @@ CCarControl::CCarControl(CDunmarrowApp& app, LockCommands& commands, const Vehic
 
     auto buttons = new QHBoxLayout;
     buttons->addWidget(status, 1);
-    buttons->addWidget(sealButton);
     buttons->addWidget(unsealButton);
+    buttons->addWidget(sealButton);
     auto layout = new QVBoxLayout(this);
     if (place == Place::Page)
         layout->setContentsMargins({});
@@ -77,10 +77,12 @@ CCarControl::CCarControl(CDunmarrowApp& app, LockCommands& commands, const Vehic
     // Nobody tells how locks stand while the connection is away; they are read anew after it.
     connect(&app.events, &EventDispatcher::connectionLost, this,
             [this] { ShowVehicle(vehicleList->currentItem()); });
-    connect(&app.deviceTree, &DeviceTree::loaded, this, [this] {
-        if (isVisible() && lockList->topLevelItemCount() == 0)
-            ShowVehicle(vehicleList->currentItem());
-    });
+    connect(&app.deviceTree, &DeviceTree::loaded, this, &CCarControl::readMissing);
+    connect(&app.events, &EventDispatcher::deviceStateChanged, this,
+            [this](const std::vector<DEVICE_NODE>& nodes) {
+                if (!nodes.empty() && nodes.front().device.PUID.device() == shown)
+                    ShowVehicle(vehicleList->currentItem());
+            });
     connect(&commands, &LockCommands::answered, this, &CCarControl::showAnswer);
     connect(&commands, &LockCommands::finished, this, &CCarControl::finish);
     ReloadTexts();
@@ -112,15 +114,9 @@ void CCarControl::showEvent(QShowEvent* event)
     EnableControls();
     if (!running)
         statusEnd.start();
+    isResultSeen = true;
     PopupWindow::showEvent(event);
-}
-
-/// What was seen says nothing about the next vehicles.
-void CCarControl::hideEvent(QHideEvent* event)
-{
-    PopupWindow::hideEvent(event);
-    if (!event->spontaneous() && !running)
-        forgetResult();
+    readMissing();
 }
 
 // --- Vehicles ---
@@ -147,8 +143,8 @@ void CCarControl::ClearVehicles()
     EnableControls();
     vehicleList->clear();
     lockList->clear();
-    if (isVisible() && !running)
-        forgetResult();
+    if (isResultSeen && !running)
+        forgetResult(); // it says nothing about the next vehicles
 }
 
 // --- The locks of one of them ---
@@ -176,12 +172,21 @@ void CCarControl::ShowVehicle(const QTreeWidgetItem* row)
                   });
 }
 
+/// Vehicles may have been off line, or the window closed, when their locks could be read again.
+void CCarControl::readMissing()
+{
+    if (isVisible() && lockList->topLevelItemCount() == 0 && !reading.isRunning())
+        ShowVehicle(vehicleList->currentItem());
+}
+
 void CCarControl::UpdateLockState(const AlarmEvent& event)
 {
     const AlarmInfo& alarm = event.alarm;
     const bool tellsLocks = alarm.lock.state != 0;
-    if (!shown.isEmpty() && alarm.PUID.device() == shown && tellsLocks)
-        showLocks(alarm.lock, alarm.lockTime);
+    if (shown.isEmpty() || alarm.PUID.device() != shown || !tellsLocks)
+        return;
+    reading.cancel(); // its answer would be older
+    showLocks(alarm.lock, alarm.lockTime);
 }
 
 void CCarControl::showLocks(const ELockState& state, const QString& time)
@@ -274,6 +279,7 @@ void CCarControl::finish()
     const auto ended = std::exchange(running, std::nullopt);
     if (!ended)
         return;
+    isResultSeen = isVisible();
     const QStringList& done = ended->done;
     const QString result =
         fillText(LoadText(2570), {doneText(ended->order), int(done.size()), ended->vehicles});

@@ -39,10 +39,10 @@ signals:
 
 protected:
     void showEvent(QShowEvent* event) override;
-    void hideEvent(QHideEvent* event) override;
 
 private:
     void ShowVehicle(const QTreeWidgetItem* row);
+    void readMissing();
     void showLocks(const ELockState& state, const QString& time);
     void UpdateLockState(const AlarmEvent& event);
     void SaveLockTicks();
@@ -78,4 +78,5 @@ private:
         QStringList done; ///< those that followed the order
     };
     std::optional<Run> running; ///< what was ordered here and is still under way
+    bool isResultSeen = true;   ///< of what was ordered last
 };

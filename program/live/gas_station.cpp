@@ -53,6 +53,7 @@ CGasStaion::CGasStaion(CDunmarrowApp& app, QWidget* parent)
     layout->addLayout(buttons);
     layout->addWidget(group, 1);
     list->setSelectionMode(QAbstractItemView::SingleSelection);
+    list->setNumberColumns({0, Longitude, Latitude, Radius});
 
     connect(byName, &QPushButton::clicked, this, [this] { findNext({Name}); });
     connect(byCard, &QPushButton::clicked, this, [this] { findNext({LockCard, UnLockCard}); });

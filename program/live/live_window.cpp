@@ -408,7 +408,7 @@ void CDlgPreview::contextMenuEvent(QContextMenuEvent* event)
 void CDlgPreview::dragEnterEvent(QDragEnterEvent* event)
 {
     const auto channel = draggedNode(event->mimeData(), app.devices);
-    event->setAccepted(channel && channel->State && channel->isVideo());
+    event->setAccepted(channel && channel->State && channel->isVideo() && !isRecording());
 }
 
 void CDlgPreview::dropEvent(QDropEvent* event)

@@ -128,7 +128,7 @@ bool CDlgLockCtrl::isInFront() const
 {
     const bool isCovered =
         front && front != this && front->isVisible() && front->frameGeometry().intersects(frameGeometry());
-    return isVisible() && !isMinimized() && !isCovered;
+    return isVisible() && !isMinimized() && !parentWidget()->window()->isMinimized() && !isCovered;
 }
 
 bool CDlgLockCtrl::mayAppear() const
@@ -171,6 +171,8 @@ void CDlgLockCtrl::AddLockAlarm(const AlarmInfo& alarm)
         row = list->addRow({QString::number(list->topLevelItemCount() + 1)});
         row->setData(0, Qt::UserRole, alarm.PUID.device().text());
     }
+    if (row->text(Card) != alarm.ICCardID)
+        row->setCheckState(0, Qt::Unchecked); // the operator agreed to another card
     const auto node = app.devices.GetDeviceNode(alarm.PUID);
     row->setText(Time, PlatformTime::format(alarm.time));
     row->setText(Card, alarm.ICCardID);

@@ -30,7 +30,6 @@ CPagePreview::CPagePreview(CDunmarrowApp& app)
     connect(frame, &CChildPreview::toggleFullScreen, this, &CPage::toggleFullScreen);
     connect(&app.deviceTree, &DeviceTree::loaded, this, &CPagePreview::RefreshVehicleFixes);
     connect(&windows->lockControl(), &CDlgLockCtrl::waitingChanged, this, &CPagePreview::unsealingAwaited);
-    addAction(bottomPane->lists().exportAction());
     connectTree();
     connectMap();
     connectAlarms();

@@ -12,6 +12,8 @@ using namespace Qt::StringLiterals;
 CDlgRegionalSearchVehicles::CDlgRegionalSearchVehicles(CDunmarrowApp& app, Ticks ticks)
     : app(app), ticks(ticks), emptyNote(new EmptyNote(this, u"Empty_Vehicle.png"_s))
 {
+    constexpr int speed = 5, mileage = 6;
+    setNumberColumns({0, speed, mileage});
     if (ticks == Ticks::OnLine) {
         stateChanges.setSingleShot(true);
         stateChanges.setInterval(200ms);

@@ -108,6 +108,11 @@ QString GpsList::text(int row, Field field) const
     return {};
 }
 
+int GpsList::alignment(Field field)
+{
+    return columnAlignment(field == Number || field == Speed || field == Mileage);
+}
+
 QVariant GpsList::data(const QModelIndex& index, int role) const
 {
     if (!index.isValid())
@@ -115,14 +120,14 @@ QVariant GpsList::data(const QModelIndex& index, int role) const
     const Field field = Field(index.column());
     if (role == Qt::DisplayRole)
         return text(index.row(), field);
-    const bool isNumber = field == Number || field == Speed || field == Mileage;
-    return role == Qt::TextAlignmentRole
-               ? QVariant(int((isNumber ? Qt::AlignRight : Qt::AlignLeft) | Qt::AlignVCenter))
-               : QVariant();
+    return role == Qt::TextAlignmentRole ? alignment(field) : QVariant();
 }
 
 QVariant GpsList::headerData(int section, Qt::Orientation orientation, int role) const
 {
-    return orientation == Qt::Horizontal && role == Qt::DisplayRole ? columns[size_t(section)].title
-                                                                    : QVariant();
+    if (orientation != Qt::Horizontal)
+        return {};
+    if (role == Qt::TextAlignmentRole)
+        return alignment(Field(section));
+    return role == Qt::DisplayRole ? columns[size_t(section)].title : QVariant();
 }

@@ -44,6 +44,7 @@ private:
         Mileage,
         Address
     };
+    static int alignment(Field field);
     QString text(int row, Field field) const;
     void findOrder(size_t firstNew);
 

@@ -265,6 +265,8 @@ void CPagePlayback::showFound(const Found& found, const RecordPlace& place)
         if (showsRecordings())
             bottomPane->timeLine().SetSegments(bottomPane->rowOfWindow(i), found[size_t(i)].files);
     }
+    windows->GetGridWindow(0)->SetAdvising(std::ranges::all_of(
+        found, [](const RecordSearch::Recordings& channel) { return channel.channel.GUID.isEmpty(); }));
     showSelected();
 }
 

@@ -55,6 +55,12 @@ void CDlgPlayBack::SetBeyondRecordings(bool beyond)
         showState();
 }
 
+void CDlgPlayBack::SetAdvising(bool advises)
+{
+    if (std::exchange(isAdvising, advises) != advises)
+        showState();
+}
+
 void CDlgPlayBack::showState()
 {
     using Note = PictureSurface::Note;
@@ -99,8 +105,8 @@ void CDlgPlayBack::showState()
 void CDlgPlayBack::showNothing()
 {
     const RecordSearch::Recordings& found = recorded.recordings();
-    if (found.channel.GUID.isEmpty()) // the first one says what to do
-        return view->say(PictureSurface::Note::Idle, {}, index() == 0 ? LoadText(1513) : QString());
+    if (found.channel.GUID.isEmpty())
+        return view->say(PictureSurface::Note::Idle, {}, isAdvising ? LoadText(1513) : QString());
     if (found.result != VodResult::Ok)
         return view->say(PictureSurface::Note::Trouble, LoadText(failureText(found.result)));
     const bool isSubStream = found.channel.GUType == ChannelType::SubStream;

@@ -27,6 +27,8 @@ public:
     void ShowSearch();
     /// The track goes on where there are no recordings any more, or not.
     void SetBeyondRecordings(bool beyond);
+    /// While it is empty, it says how to open recordings, or not.
+    void SetAdvising(bool advises);
 
     void ReloadTexts() override;
 
@@ -46,5 +48,6 @@ private:
     RecordedChannel& recorded;
     PlayerSurface* const view;
     bool isBeyond = false;
+    bool isAdvising = false;
     QTimer regainedNote; ///< as long as the strip says that the connection is back
 };

@@ -133,6 +133,7 @@ void CLoginDlg::layOut()
     status = new QLabel;
     status->setAlignment(Qt::AlignCenter);
     status->setWordWrap(true);
+    status->setMargin(6);
     QSizePolicy policy(QSizePolicy::Ignored, QSizePolicy::Fixed); // the form decides how wide the window is
     policy.setRetainSizeWhenHidden(true);
     status->setSizePolicy(policy);
@@ -175,7 +176,7 @@ void CLoginDlg::ReloadTexts()
 
 void CLoginDlg::ShowStatus(const StatusText& text)
 {
-    constexpr int twoLines = 42, margins = 10;
+    constexpr int twoLines = 50, margins = 10;
     statusText = text;
     const QString words = text ? text() : QString();
     status->setText(words);

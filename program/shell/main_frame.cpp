@@ -78,6 +78,8 @@ CMainFrame::CMainFrame(CDunmarrowApp& app)
         if (!ShowHelpManual())
             showMessage(LoadText(1405), LoadText(1209), MessageKind::Notice);
     });
+    // F2, on every page
+    addAction(static_cast<CPagePreview*>(view->page(CPage::Live))->bottom().lists().exportAction());
     onKey(Qt::Key_F3, [this] { openAnalysis(); });
     onKey(Qt::Key_F4, [this] { openHotOil(); });
 }

@@ -207,7 +207,10 @@ void CameraControl::leave(std::function<void()> next)
 
 void CameraControl::onAllSent()
 {
-    if (!afterStops || !sender->isIdle())
+    if (!sender->isIdle())
+        return;
+    emit allSent();
+    if (!afterStops)
         return;
     // Each command has a connection of its own: the platform may not have read it yet, and ignores it once
     // the user is signed out.

@@ -60,6 +60,8 @@ public:
     void leave(std::function<void()> next);
 
 signals:
+    /// All that cameras were told so far has been sent.
+    void allSent();
     /// The user may not steer the camera. For a movement it comes when it would have ended.
     void refused();
     /// The operator told a camera something.

@@ -51,6 +51,14 @@ VehicleLocks::VehicleLocks(LibInstance& library, const CManageList& devices, con
     connect(&events, &EventDispatcher::lockStateChanged, this,
             [this](const AlarmEvent& event) { set(event.alarm.PUID.device(), event.alarm.lock); });
     connect(&events, &EventDispatcher::connectionLost, this, &VehicleLocks::forget);
+    // Nor does a vehicle tell what happens while it is off line.
+    connect(&events, &EventDispatcher::deviceStateChanged, this,
+            [this](const std::vector<DEVICE_NODE>& nodes) {
+                const DeviceId vehicle = nodes.empty() ? DeviceId() : nodes.front().device.PUID.device();
+                questions.erase(vehicle);
+                if (states.erase(vehicle))
+                    emit changed(vehicle);
+            });
 }
 
 void VehicleLocks::set(const DeviceId& vehicle, const ELockState& state)

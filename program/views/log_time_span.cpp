@@ -109,6 +109,11 @@ void LogTimeSpan::follow(const QDateEdit* date)
         const QSignalBlocker blocker(other);
         other->setDate(date->date().addDays(date == fromDate ? reach : -reach));
     }
+    if (start() == end()) { // nobody chose times: a single day is meant
+        const QSignalBlocker blockers[] = {QSignalBlocker(fromTime), QSignalBlocker(toTime)};
+        fromTime->setTime({0, 0});
+        toTime->setTime({23, 59, 59});
+    }
     emit changed();
 }
 

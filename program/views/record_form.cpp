@@ -20,7 +20,7 @@ enum Location : int
 RecordForm::RecordForm(CDunmarrowApp& app, LogTimeSpan* span, bool offersAll)
     : app(app),
       time(span),
-      top(new QHBoxLayout),
+      firstRow(new QHBoxLayout),
       vehicleLabel(new QLabel),
       vehicle(new VehicleBox(app, offersAll)),
       locationLabel(new QLabel),
@@ -33,7 +33,7 @@ RecordForm::RecordForm(CDunmarrowApp& app, LogTimeSpan* span, bool offersAll)
     Theme::setLook(trouble, Theme::Look::Error);
     vehicle->setMinimumWidth(140); // where there is little room
     serverList->setMinimumWidth(140);
-    top->addWidget(time, 1);
+    firstRow->addWidget(time, 1);
     auto fields = new QHBoxLayout;
     for (QWidget* widget : std::initializer_list<QWidget*>{vehicleLabel, vehicle, locationLabel, location,
                                                            serverLabel, serverList, trouble})
@@ -41,7 +41,7 @@ RecordForm::RecordForm(CDunmarrowApp& app, LogTimeSpan* span, bool offersAll)
     fields->addStretch();
     auto column = new QVBoxLayout(this);
     column->setContentsMargins(0, 0, 0, 0);
-    column->addLayout(top);
+    column->addLayout(firstRow);
     column->addLayout(fields);
 
     location->addItems({{}, {}});

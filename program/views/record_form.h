@@ -28,10 +28,10 @@ public:
     bool fromStorage() const;
     /// The storage server chosen for a single vehicle.
     RecordPlace place() const;
-    /// The first row, for buttons at its end.
-    QHBoxLayout* row() const { return top; }
+    /// The row of the span, for buttons at its end.
+    QHBoxLayout* row() const { return firstRow; }
 
-    /// What others add to the row stays as it is.
+    /// The buttons in the row stay as they are.
     void setFieldsEnabled(bool enabled);
 
     void ReloadTexts();
@@ -41,7 +41,7 @@ private:
 
     CDunmarrowApp& app;
     LogTimeSpan* time;
-    QHBoxLayout* top;
+    QHBoxLayout* firstRow;
     QLabel* vehicleLabel;
     VehicleBox* vehicle;
     QLabel* locationLabel;

@@ -21,7 +21,7 @@ CDlgShowArea::CDlgShowArea(const CDunmarrowApp& app, const QString& areaId, QWid
     Theme::setLook(ok, Theme::Look::MainButton);
     auto layout = new QVBoxLayout(this);
     layout->addWidget(tree, 1);
-    layout->addWidget(ok, 0, Qt::AlignHCenter);
+    layout->addWidget(ok, 0, Qt::AlignRight);
     fill(app, areaId);
     connect(tree, &QTreeWidget::itemChanged, this, &CDlgShowArea::keepOne);
     connect(ok, &QPushButton::clicked, this, &QDialog::accept);

@@ -170,11 +170,9 @@ VehicleList::Field VehicleList::field(int column) const
     return Field(column + (!hasAddresses && column >= Address));
 }
 
-/// Words stand left, numbers right.
 int VehicleList::alignment(Field field)
 {
-    const bool isNumber = field == Number || field == Speed || field == Mileage;
-    return int((isNumber ? Qt::AlignRight : Qt::AlignLeft) | Qt::AlignVCenter);
+    return columnAlignment(field == Number || field == Speed || field == Mileage);
 }
 
 QString VehicleList::text(int row, Field field) const

@@ -12,7 +12,7 @@ VideoView::VideoView(CDunmarrowApp& app) : app(app)
         if (vehicle == request.PUID.device())
             showLocks();
     });
-    // After an outage nothing is known of them.
+    // Nothing is known of them after an outage, the platform's or their own.
     connect(&app.deviceTree, &DeviceTree::loaded, this, &VideoView::askForLocks);
     connect(&app.events, &EventDispatcher::deviceStateChanged, this,
             [this](const std::vector<DEVICE_NODE>& nodes, bool onLine) {
@@ -37,6 +37,7 @@ bool VideoView::open(const VideoRequest& channel)
     }
     request = channel;
     connect(live.get(), &LiveVideo::stateChanged, this, &VideoView::showState);
+    askForLocks();
     applySettings();
     showState();
     return true;

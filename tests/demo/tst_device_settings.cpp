@@ -116,6 +116,11 @@ void DeviceSettingsTest::asksForTheRight()
     QVERIFY(office.set(0, "SetHddSet", overwrite).contains(">OK<"));
     QVERIFY(office.get(0, "GetHddSet").contains("<OverWrite>0<"));
     QVERIFY(office.get(0, "PUReboot", {}, "guest").contains("code=\"4\""));
+
+    const QByteArray stations =
+        "<POST command=\"SETPuMapGasStation\"><AuthMode>1</AuthMode><PUID>" + office.id(0) + "</PUID></POST>";
+    QVERIFY(office.oper.post("SETPuMapGasStation", stations).contains("code=\"4\""));
+    QVERIFY(office.admin.post("SETPuMapGasStation", stations).contains(">OK<"));
 }
 
 void DeviceSettingsTest::devicesDiffer()
@@ -170,7 +175,7 @@ void DeviceSettingsTest::speedLimitsRaiseAlarms()
     alarms.login("admin");
     alarms.ask("SubNotifyInfo?User=admin&AlarmType=1");
     QByteArrayList slow;
-    for (int vehicle = 0; vehicle < 40; vehicle += 2) {
+    for (int vehicle = 1; vehicle < 40; vehicle += 2) { // those that don't rest at night
         slow.append(office.id(vehicle));
         QVERIFY(office.admin.post("SetCarFunSet", terminalForm(office, vehicle)).contains(">OK<"));
     }

@@ -177,7 +177,7 @@ void CarPinsTest::popupOfTrackAlarm()
     alarm.kind = 4;
     alarm.subType = 14;
     alarm.duration = u"35"_s;
-    QVERIFY(AlarmPopup(carAt(0, 0), alarm, stations).rows.contains(u"停车超时报警(时长：35分钟)"_s));
+    QVERIFY(AlarmPopup(carAt(0, 0), alarm, stations).rows.contains(u"停车超时报警(时长：35 分钟)"_s));
 }
 
 QTEST_GUILESS_MAIN(CarPinsTest)

@@ -35,6 +35,7 @@ private slots:
     void popupsHoldTheirTexts_data();
     void popupsHoldTheirTexts();
     void endsTracks();
+    void drawsTheWayOfAVehicle();
     void isNotTakenAway();
     void blinksUntilItIsOver();
     void drawsRangesOfStations();
@@ -276,7 +277,12 @@ void MapPageTest::followsVehicles()
     QVERIFY(looked > before && !map().rect().contains(pixelOf(place)));
     addCar(place, 32);
     QCOMPARE(GisGetScreenCenter(page).x, looked);
+    GisSwitchMapTool(page, MapTool::Distance);
+    QTest::mouseClick(&map(), Qt::LeftButton, {}, {100, 100});
     Clock::advance(30s); // without looking any more
+    addCar(place, 32);
+    QCOMPARE(GisGetScreenCenter(page).x, looked); // in the middle of a distance
+    GisSwitchMapTool(page, MapTool::Pan);
     addCar(place, 33);
     QVERIFY(map().rect().contains(pixelOf(place)));
 
@@ -390,6 +396,23 @@ void MapPageTest::endsTracks()
     QTRY_VERIFY(isShown());
     GisCreateTrackLineInstance(page, {});
     QTRY_VERIFY(!isShown());
+}
+
+/// It ends at the vehicle, which is drawn where it is by now a moment later.
+void MapPageTest::drawsTheWayOfAVehicle()
+{
+    openPage();
+    addCar(town);
+    GisEnableCarTrack(page, vehicle);
+    QTRY_VERIFY(!map().GetCarsAt(pixelOf(town)).empty());
+    const auto between = [&] {
+        map().FreshExtern();
+        return map().ExportMap().pixel(500, 300);
+    };
+    const QRgb ground = between();
+    addCar(map().PJtoBL(map().DevtoPJ(QPointF(600, 300))), 10);
+    QCOMPARE(between(), ground);
+    QTRY_VERIFY(between() != ground);
 }
 
 /// Alarms want to show their vehicle while the operator works with the map.

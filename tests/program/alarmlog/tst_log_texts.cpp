@@ -221,7 +221,8 @@ void LogTextsTest::spansStayShort()
     LogTimeSpan year(LogTimeSpan::Calendar::Platform, 366, 1);
     const QDate yesterday = year.start().date();
     year.findChildren<QDateEdit*>()[1]->setDate(yesterday.addDays(-1));
-    QCOMPARE(year.start().date(), yesterday.addDays(-1));
+    QCOMPARE(year.start(), QDateTime(yesterday.addDays(-1), QTime(0, 0), Qt::OffsetFromUTC, 8 * 3600));
+    QCOMPARE(year.end(), year.start().addSecs(86'399));
 }
 
 void LogTextsTest::spansEndNowUntilTheyAreChanged()

@@ -41,6 +41,7 @@ private slots:
     void controls_data();
     void controls();
     void namesAreNoHtml();
+    void headingsEndWhereTheirNumbersDo();
 
 private:
     QString say(const char16_t* chinese, const char16_t* english) const
@@ -370,6 +371,37 @@ void GalleryTest::namesAreNoHtml()
     QVERIFY(tip != windows.end());
     QCOMPARE(qobject_cast<QLabel*>(*tip)->textFormat(), Qt::PlainText);
     QToolTip::hideText();
+}
+
+void GalleryTest::headingsEndWhereTheirNumbersDo()
+{
+    CSortListCtrl list;
+    list.setNumberColumns({0, 1});
+    list.SetHeadings(u"88,60;88,100;88,100;"_s);
+    list.InsertItem(0, {u"88"_s, u"88"_s, u"88"_s});
+    list.show();
+    const auto wordsIn = [](QWidget* widget, const QRect& place) {
+        const QImage picture = widget->grab(place).toImage();
+        int first = place.width(), last = 0;
+        for (int x = 0; x < picture.width(); ++x) {
+            for (int y = 0; y < picture.height(); ++y) {
+                if (picture.pixelColor(x, y).lightness() > 110) {
+                    first = std::min(first, x);
+                    last = x;
+                }
+            }
+        }
+        return std::pair(first, last);
+    };
+    for (int column = 0; column < 3; ++column) {
+        const QRect cell = list.visualItemRect(list.topLevelItem(0));
+        const int left = list.columnViewportPosition(column), width = list.columnWidth(column);
+        const auto heading = wordsIn(list.header(), {left, 0, width, list.header()->height()});
+        const auto number = wordsIn(list.viewport(), {left, cell.top(), width, cell.height()});
+        QVERIFY(heading.first < heading.second);
+        QVERIFY(std::abs(heading.first - number.first) <= 1);
+        QVERIFY(std::abs(heading.second - number.second) <= 1);
+    }
 }
 
 QTEST_MAIN(GalleryTest)

@@ -93,8 +93,8 @@ void TrackControlsTest::pagesOfVehiclesShowTheSameSpan()
     QCOMPARE(asked.size(), 1u);
     QCOMPARE(asked[0].from, at(0));
     QCOMPARE(line.GetStateCounts(), (std::array{18, 1, 2, 0}));
-    const int green = count(line, 0x00FF00), red = count(line, 0xFF0000);
-    QVERIFY(green > 6 * 55 && green < 6 * 80 && red > 6 * 55); // with the names
+    const int green = count(line, Theme::onLine), red = count(line, Theme::alarmIcon);
+    QVERIFY(green > 6 * 55 && green < 6 * 80 && red > 6 * 55); // with the dots
 
     // Zoomed in on half past ten; the other page shows the same hour.
     asked.clear();
@@ -187,6 +187,14 @@ void TrackControlsTest::theOperatorZoomsAwayFromWhatPlays()
     QCOMPARE(timeAt(0), PlatformDay::at(day));
     play(22); // what was clicked is followed again
     QVERIFY(timeAt(719) > PlatformDay::at(day, QTime(22, 0)));
+
+    // A drag ends, though another window took its release.
+    const QDateTime first = timeAt(0);
+    QTest::mousePress(&line, Qt::LeftButton, {}, {90 + 300, 40});
+    const QPoint later(90 + 500, 40);
+    QMouseEvent move(QEvent::MouseMove, later, line.mapToGlobal(later), Qt::NoButton, Qt::NoButton, {});
+    QCoreApplication::sendEvent(&line, &move);
+    QCOMPARE(timeAt(0), first);
 
     // A single row is no higher than one of several.
     line.SetSegments(0, {{PlatformDay::at(day), PlatformDay::at(day.addDays(1)), 1}});

@@ -124,6 +124,7 @@ private slots:
     void nothingIsSetWithoutTheRight();
     void defaultsAreRestoredOnRequest();
     void whatIsMissingIsNoFailure();
+    void motionIsDetectedByAnyNumberOfCameras();
 };
 
 /// Whatever page is shown, the buttons below it stay within reach.
@@ -579,6 +580,21 @@ void DeviceWindowTest::whatIsMissingIsNoFailure()
     const auto* page = client.open<CNetworkSubStream>();
     QVERIFY(client.says(2051));
     QVERIFY(!page->hasFailed() && page->status().isEmpty());
+}
+
+void DeviceWindowTest::motionIsDetectedByAnyNumberOfCameras()
+{
+    Window client;
+    DEVICE_NODE camera = *client.app.devices.FindNodeById(client.cameras.front().GUID);
+    constexpr int first = 16, last = 31; // with those that it has, more than other settings know
+    for (int number = first; number <= last; ++number) {
+        camera.device.GUID = camera.device.PUID.channel(QByteArray::number(number).prepend('0'));
+        client.app.devices.AddNode(camera);
+    }
+    client.open<CAlarmMotion>();
+    const QByteArray asked = client.platform.received("GetMotionSet").at(0).bytes;
+    const int mask = asked.mid(asked.indexOf("ChannelMask=") + 12).split('&').front().toInt();
+    QCOMPARE(quint32(mask) >> first, 0xffffU);
 }
 
 QTEST_MAIN(DeviceWindowTest)

@@ -259,6 +259,8 @@ void LiveMapTest::tracksEachVehicleOnItsOwnMap()
     QVERIFY(drop(live.id(0).channel(DeviceId::Node)));
     QTRY_VERIFY(shows(at(0)));
     QVERIFY(!invitation->isVisible());
+    emit live.app.map.areaChosen({{}, {}, 0, 113.5, 22.2, 114.5, 22.9}); // late
+    QVERIFY(shows(at(0)));
     live.move(0, at(1));
     QTRY_VERIFY(shows(at(1)));
 

@@ -311,6 +311,10 @@ void LiveWindowsTest::recordingsGoOn()
     grid.OpenChannel(client.cameras[3]); // as a double click does
     QCOMPARE(grid.selectedIndex(), 2);
     QCOMPARE(grid.GetSelectedWindow()->GetVideoRequest().GUID, client.cameras[3].GUID);
+    const std::unique_ptr<QMimeData> data(dragNode(client.cameras[3].GUID));
+    QDragEnterEvent enter({5, 5}, Qt::CopyAction, data.get(), Qt::LeftButton, Qt::NoModifier);
+    QCoreApplication::sendEvent(recorded, &enter);
+    QVERIFY(!enter.isAccepted());
     grid.OnShowPage(false);
     QVERIFY(!grid.GetGridWindow(0)->isPlaying() && !grid.GetGridWindow(2)->isPlaying());
     QCOMPARE(recorded->video(), video);

@@ -32,7 +32,7 @@ Button* button(const QWidget& window, const QString& text)
 
 struct Page : Client
 {
-    Page() : Client({.vehicles = 12, .tankers = true})
+    Page() : Client({.vehicles = 12, .tankers = true}, u"admin"_s)
     {
         app.settings.clientMode = ClientMode::Locks;
         page = std::make_unique<CPagePreview>(app);

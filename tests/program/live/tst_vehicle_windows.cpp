@@ -4,6 +4,7 @@
 #include <QPlainTextEdit>
 #include <QPushButton>
 #include <QSignalSpy>
+#include <QTabBar>
 
 #include "program/controls/texts.h"
 #include "program/live/page_preview.h"
@@ -116,7 +117,9 @@ private slots:
     void ticksJoinTheGroup();
     void findsVehiclesInAnArea();
     void sealsAllTankers();
+    void sealsNothingWithoutLocks();
     void tellsWhatFailedBehindTheOperatorsBack();
+    void keepsFailuresBesideMessages();
     void unsealsOnlyTickedLocks();
     void refusesEachVehicleByItsRight();
     void unsealsByCard();
@@ -366,6 +369,19 @@ void VehicleWindowsTest::sealsAllTankers()
     QCOMPARE(window->vehicles().GetRowCount(), 12);
 }
 
+void VehicleWindowsTest::sealsNothingWithoutLocks()
+{
+    Page live;
+    std::vector<VideoRequest> lockless = live.vehicles();
+    std::erase_if(lockless, [&live](const VideoRequest& vehicle) {
+        return live.app.devices.FindNodeById(vehicle.PUID.channel(DeviceId::Locks)).has_value();
+    });
+    QVERIFY(!lockless.empty());
+    emit live.tree().sealVehicles(lockless);
+    QCOMPARE(live.messages, QStringList(LoadText(1075)));
+    QVERIFY(!visible<CCarControl>());
+}
+
 void VehicleWindowsTest::tellsWhatFailedBehindTheOperatorsBack()
 {
     Page live(tankers);
@@ -383,6 +399,30 @@ void VehicleWindowsTest::tellsWhatFailedBehindTheOperatorsBack()
     visible<CCarControl>()->close();
     emit live.tree().sealVehicles({live.vehicle(2)});
     QVERIFY(!Page::shows(visible<CCarControl>(), failure));
+}
+
+/// Whoever writes to the vehicles that were found finds their locks as they were left.
+void VehicleWindowsTest::keepsFailuresBesideMessages()
+{
+    Page live(tankers);
+    live.platform.moveVehicle(8, 113.9, 22.5);
+    const auto place = [&live] {
+        return live.app.fleet.GetCachedAddress(live.vehicle(8).PUID).value_or(GIS_CAR_PIN()).gps;
+    };
+    QTRY_VERIFY(qFuzzyCompare(place().lng, 113.9));
+    const RectB area(113.89, 22.49, 113.91, 22.51);
+    emit live.page->middle().map().areaSearched(area);
+    auto window = visible<CDlgSMSAndRegionalSearchVehicles>();
+    auto tabs = window->findChild<QTabBar*>();
+    const QString failure = live.vehicle(8).PUName + u": "_s;
+    tabs->setCurrentIndex(1);
+    Page::press(window, 115);
+    QTRY_VERIFY(Page::shows(window, failure));
+    tabs->setCurrentIndex(0);
+    tabs->setCurrentIndex(1);
+    QVERIFY(Page::shows(window, failure));
+    emit live.page->middle().map().areaSearched(area);
+    QVERIFY(!Page::shows(window, failure));
 }
 
 void VehicleWindowsTest::unsealsOnlyTickedLocks()
@@ -428,6 +468,12 @@ void VehicleWindowsTest::unsealsOnlyTickedLocks()
     QVERIFY(locks->checkedRows().empty());
     // Both vehicles are ticked, but no lock of the other.
     QVERIFY(Page::shows(window, fillText(LoadText(2570), {LoadText(105), 1, 2}) + u'\n' + one.PUName));
+
+    // Nothing is told of a vehicle off line; afterwards its locks are read anew.
+    live.platform.raiseAlarm(1, AlarmKind::DeviceOffLine);
+    QTRY_COMPARE(locks->topLevelItemCount(), 0);
+    live.platform.raiseAlarm(1, AlarmKind::DeviceOnLine);
+    QTRY_COMPARE(locks->topLevelItemCount(), 12);
 }
 
 void VehicleWindowsTest::refusesEachVehicleByItsRight()
@@ -495,7 +541,15 @@ void VehicleWindowsTest::unsealsByCard()
     Page::press(window, 1378);
     const QString failure = fillText(LoadText(1359), {live.platform.devices()[8].card(), 1});
     QTRY_VERIFY(Page::shows(window, failure));
-    QCOMPARE(list->topLevelItemCount(), 1);
+    QCOMPARE(list->checkedRows().size(), 1);
+    // Who agreed to one card did not agree to the next.
+    AlarmEvent next;
+    next.alarm.kind = AlarmKind::LockCardUsed;
+    next.alarm.PUID = live.vehicle(8).PUID;
+    next.alarm.ICCardID = u"990"_s;
+    emit live.app.events.lockControl(next);
+    QCOMPARE(list->topLevelItem(0)->text(2), next.alarm.ICCardID);
+    QVERIFY(list->checkedRows().empty());
 
     // The button of the tool bar looks for it below other windows before it closes it.
     QWidget other(live.page.get(), Qt::Dialog);
@@ -518,6 +572,7 @@ void VehicleWindowsTest::forgetsLocksWithTheConnection()
     live.page->middle().grid().OpenChannel(*camera);
     const auto inPicture = [&] { return live.app.locks.lines(vehicle.PUID).value(0); };
     auto states = qobject_cast<QTreeWidget*>(live.page->bottom().lists().widget(CBottomChildPreview::Locks));
+    QTRY_VERIFY(!inPicture().isEmpty()); // the vehicle is asked
 
     SetValueLock(live.app.library, vehicle, {true, true, true, true});
     live.platform.raiseAlarm(1, AlarmKind::LockCardUsed);
@@ -525,6 +580,10 @@ void VehicleWindowsTest::forgetsLocksWithTheConnection()
     QTRY_VERIFY(visible<CDlgLockCtrl>());
     auto cards = visible<CDlgLockCtrl>()->findChild<CCheckListCtrl*>();
     QTRY_VERIFY(inPicture().endsWith(LoadText(104)) && states->topLevelItemCount() == 1);
+    live.platform.raiseAlarm(1, AlarmKind::DeviceOffLine);
+    QTRY_VERIFY(inPicture().isEmpty());
+    live.platform.raiseAlarm(1, AlarmKind::DeviceOnLine);
+    QTRY_VERIFY(inPicture().endsWith(LoadText(104)));
     live.platform.stop();
     QTRY_VERIFY_WITH_TIMEOUT(inPicture().isEmpty(), 20'000);
     QCOMPARE(states->topLevelItemCount() + cards->topLevelItemCount(), 0);

@@ -277,8 +277,13 @@ void PlaybackTest::windowsBelongToCameras()
     QVERIFY(cameras.size() > 1);
     auto channels = page.left().findChild<CCheckComboBox*>();
     channels->setChecked(0, false);
+    const auto firstWindow = [&page] {
+        return page.grid().GetGridWindow(0)->findChild<PlayerSurface*>()->grab().toImage();
+    };
+    const QImage withAdvice = firstWindow();
     recorded.open(device.PUID);
     QTRY_COMPARE_WITH_TIMEOUT(page.group().state(), RecordGroup::State::Ready, 10'000);
+    QVERIFY(firstWindow() != withAdvice); // on how to open what is open now
     for (size_t i = 0; i < cameras.size(); ++i)
         QCOMPARE(page.grid().GetGridWindow(int(i))->GetVideoRequest().GUID, i ? cameras[i].GUID : DeviceId());
     QCOMPARE(page.grid().selectedIndex(), 1);

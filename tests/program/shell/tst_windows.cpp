@@ -13,9 +13,11 @@
 
 #include "demo/demo_platform.h"
 #include "mappage/gis_map_page.h"
+#include "program/controls/file_dialog.h"
 #include "program/controls/message_box.h"
 #include "program/controls/png_button.h"
 #include "program/controls/texts.h"
+#include "program/live/bottom_child_preview.h"
 #include "program/live/page_preview.h"
 #include "program/live/popup_video.h"
 #include "program/playback/page_playback.h"
@@ -173,8 +175,10 @@ private slots:
     void losesThePlatformWhileItAsks();
     void leavesWhileItStarts();
     void coversTheScreenWithAPage();
+    void savesTheVehiclesFromEveryPage();
     void slidesANoteIntoTheScreen();
     void tellsThatStationsChanged();
+    void countsWhoWaitsToBeUnsealed();
 };
 
 void WindowsTest::tellsWhyALoginFailed_data()
@@ -438,9 +442,10 @@ void WindowsTest::endsWithTheSystem()
     std::erase_if(cameras, [](const VideoRequest& camera) { return camera.PuCategory != 1; });
     VideoRequest camera = cameras.front();
     camera.UserRight |= int(DeviceRight::Record);
-    CDlgPreview* window = visible<CPagePreview>()->middle().grid().GetGridWindow(0);
+    CChildPreview& middle = visible<CPagePreview>()->middle();
+    middle.ShowWindows(); // hidden ones decode nothing
+    CDlgPreview* window = middle.grid().GetGridWindow(0);
     window->StartVideo(camera);
-    QVERIFY(window->video());
     QTRY_VERIFY_WITH_TIMEOUT(VxPlayGetPlayPicSize(window->video()->player()).isValid(), 20'000);
     window->ToggleRecord();
     const auto files = [&folder](const QString& pattern) {
@@ -696,6 +701,32 @@ void WindowsTest::coversTheScreenWithAPage()
     QTRY_VERIFY(!view->isWindow() && view->isVisible());
 }
 
+void WindowsTest::savesTheVehiclesFromEveryPage()
+{
+    Program program;
+    program.signIn();
+    const auto view = visible<CChildView>();
+    const auto list = view->findChild<CBottomChildPreview*>();
+    QTRY_VERIFY_WITH_TIMEOUT(list->vehicleList().rowCount() > 0, 20'000);
+    int asked = 0;
+    QTimer answers;
+    answers.callOnTimeout([&asked] {
+        if (const auto dialog = visible<CFileDialogExtend>()) {
+            ++asked;
+            dialog->reject();
+        }
+    });
+    answers.start(20ms);
+    for (const CPage::Number page : {CPage::Live, CPage::RecordPlayback, CPage::PicturePlayback}) {
+        view->ShowPage(page);
+        view->activateWindow();
+        QVERIFY(QTest::qWaitForWindowActive(view->window())); // no key counts without one
+        const int before = asked;
+        QTest::keyClick(view, Qt::Key_F2);
+        QCOMPARE(asked, before + 1);
+    }
+}
+
 void WindowsTest::slidesANoteIntoTheScreen()
 {
     Program program;
@@ -727,6 +758,26 @@ void WindowsTest::tellsThatStationsChanged()
     QTRY_VERIFY(visible<CDlgServerTip>());
     QTRY_COMPARE_WITH_TIMEOUT(countClosed(), 0, 20'000);
     QVERIFY(!visible<CDlgServerTip>());
+}
+
+void WindowsTest::countsWhoWaitsToBeUnsealed()
+{
+    Program program({.tankers = true});
+    program.app->settings.clientMode = ClientMode::Locks;
+    program.signIn();
+    const auto count = visible<CMainFrame>()
+                           ->findChild<CToolBarDlg*>()
+                           ->button(CToolBarDlg::LockControl)
+                           ->findChild<QLabel*>();
+    QVERIFY(!count->isVisible());
+    QTRY_VERIFY(program.app->intake.isReady());
+    program.platform.raiseAlarm(1, AlarmKind::LockCardUsed);
+    program.platform.raiseAlarm(2, AlarmKind::LockCardUsed);
+    QTRY_COMPARE(count->text(), u"2"_s);
+    QVERIFY(count->isVisible());
+    program.app->SwitchUser();
+    QTRY_VERIFY(visible<CLoginDlg>());
+    QVERIFY(count->isHidden());
 }
 
 QTEST_MAIN(WindowsTest)
