@@ -36,7 +36,7 @@ void deviceSettings(Tour& tour)
     auto window = tour.find<CPageRemoteParam>();
     for (DevicePage* page : window->findChildren<DevicePage*>()) {
         window->SelectPage(page);
-        tour.waitFor("a device's settings", [page] { return page->canRead() || page->canSet(); });
+        tour.waitFor("a device's settings", [page] { return page->canRead() || page->status().isEmpty(); });
         if (const auto picture = page->findChild<MarkedPicture*>()) {
             tour.waitFor("a camera's picture", [picture] { return picture->pictures().hasPicture(); });
             drag(picture, 0.3, 0.4, 0.5, 0.7);

@@ -137,7 +137,7 @@ void DeviceWindowTest::fitsASmallScreen()
         client.app.LoadLanguage(language);
         for (DevicePage* page : client.window->findChildren<DevicePage*>()) {
             client.window->SelectPage(page);
-            QTRY_VERIFY(page->canRead() || page->canSet());
+            QTRY_VERIFY(page->canRead() || page->status().isEmpty());
             QCoreApplication::processEvents();
             QCOMPARE(client.window->size(), smallest);
         }
