@@ -8,6 +8,7 @@
 #include "program/devconfig/network_lock.h"
 #include "program/devconfig/page_remote_param.h"
 #include "program/devconfig/system_general.h"
+#include "program/devconfig/system_pages.h"
 #include "program/pages.h"
 #include "tests/tour/tour.h"
 
@@ -36,7 +37,9 @@ void deviceSettings(Tour& tour)
     auto window = tour.find<CPageRemoteParam>();
     for (DevicePage* page : window->findChildren<DevicePage*>()) {
         window->SelectPage(page);
-        tour.waitFor("a device's settings", [page] { return page->canRead() || page->canSet(); });
+        // One of them shows only what may be restored.
+        if (!qobject_cast<CAdvancedDefault*>(page))
+            tour.waitFor("a device's settings", [page] { return page->canRead() || page->canSet(); });
         if (const auto picture = page->findChild<MarkedPicture*>()) {
             tour.waitFor("a camera's picture", [picture] { return picture->pictures().hasPicture(); });
             drag(picture, 0.3, 0.4, 0.5, 0.7);

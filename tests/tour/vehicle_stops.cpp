@@ -119,9 +119,8 @@ void seal(Tour& tour)
         event.alarm.time = QDateTime::currentDateTimeUtc();
         emit tour.app.events.lockControl(event);
     }
-    auto waiting = tour.find<CDlgLockCtrl>();
-    waiting->present();
-    tour.picture(u"lock-control"_s, waiting);
+    page->ToggleLockControl(); // beside another window it doesn't open by itself
+    tour.picture(u"lock-control"_s, tour.find<CDlgLockCtrl>());
     emit page->middle().map().areaSearched(RectB(-180, -90, 180, 90));
     auto search = tour.find<CDlgSMSAndRegionalSearchVehicles>();
     search->findChild<QTabBar*>()->setCurrentIndex(1);

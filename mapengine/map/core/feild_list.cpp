@@ -2,6 +2,8 @@
 
 #include <iterator>
 
+#include "mapengine/map/core/free_names.h"
+
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -28,23 +30,11 @@ int CFeildDef::GetLength() const
 
 CGeoFeildList WithShortNames(CGeoFeildList fields)
 {
-    constexpr qsizetype longest = 10;
-    const auto cut = [](QString name, qsizetype bytes) {
+    return WithCutNames(std::move(fields), 10, [](QString name, qsizetype bytes) {
         while (name.toUtf8().size() > bytes)
             name.chop(name.back().isLowSurrogate() ? 2 : 1);
         return name;
-    };
-    CGeoFeildList named;
-    for (CFeildDef& field : fields) {
-        const QString whole = field.name;
-        field.name = cut(whole, longest);
-        for (int n = 1; GetFeildIndex(named, field.name) >= 0; ++n) {
-            const QString number = QString::number(n);
-            field.name = cut(whole, longest - number.size()) + number;
-        }
-        named.push_back(field);
-    }
-    return named;
+    });
 }
 
 int GetFeildIndex(const CGeoFeildList& fields, QStringView name)

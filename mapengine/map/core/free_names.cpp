@@ -6,12 +6,8 @@
 
 using namespace Qt::StringLiterals;
 
-CGeoFeildList WithMapInfoNames(CGeoFeildList fields)
+CGeoFeildList WithCutNames(CGeoFeildList fields, qsizetype longest, const NameCut& cut)
 {
-    constexpr qsizetype longest = 31;
-    const auto cut = [](const QString& name, qsizetype bytes) {
-        return fromGbk(toGbk(name, bytes).replace('?', '_')); // a letter that it lacks
-    };
     CGeoFeildList named;
     for (CFeildDef& field : fields) {
         const QString whole = field.name;
@@ -23,6 +19,13 @@ CGeoFeildList WithMapInfoNames(CGeoFeildList fields)
         named.push_back(field);
     }
     return named;
+}
+
+CGeoFeildList WithMapInfoNames(CGeoFeildList fields)
+{
+    return WithCutNames(std::move(fields), 31, [](const QString& name, qsizetype bytes) {
+        return fromGbk(toGbk(name, bytes).replace('?', '_')); // a letter that it lacks
+    });
 }
 
 CGeoFeildList WithFreeNames(CGeoFeildList fields)

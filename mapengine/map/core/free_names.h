@@ -1,6 +1,14 @@
 #pragma once
 
+#include <functional>
+
 #include "mapengine/map/core/feild_list.h"
+
+/// As much of a name as fits into that many bytes.
+using NameCut = std::function<QString(const QString& name, qsizetype bytes)>;
+
+/// The columns with names of so many bytes at most, and no two alike.
+CGeoFeildList WithCutNames(CGeoFeildList fields, qsizetype longest, const NameCut& cut);
 
 /// The columns as MapInfo files name them: with 31 bytes of code page 936 at most.
 MAP_EXPORT CGeoFeildList WithMapInfoNames(CGeoFeildList fields);
