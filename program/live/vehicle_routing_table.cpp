@@ -114,6 +114,7 @@ void CVehicleRoutingTable::SetVehicle(const VideoRequest& next, const QString& p
     }
     vehicle = next;
     positionText->setText(position);
+    positionText->setToolTip(position); // it may be longer than its line
     positionText->setCursorPosition(0);
     ReloadTexts();
     present();
