@@ -46,6 +46,7 @@ CVehicleTable::CVehicleTable(const QString& directory, QWidget* parent)
     resize(860, 560);
     positionText->setWordWrap(true);
     tree->setHeaderHidden(true);
+    Theme::setLook(applyButton, Theme::Look::MainButton);
     (new QHBoxLayout(positionGroup))->addWidget(positionText);
     (new QHBoxLayout(treeGroup))->addWidget(tree);
     auto station = new QVBoxLayout(stationGroup);
