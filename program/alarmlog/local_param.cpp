@@ -85,6 +85,7 @@ CDlgLocalParam::CDlgLocalParam(CDunmarrowApp& app)
 
     Theme::setLook(saveButton, Theme::Look::MainButton);
     status->setTextInteractionFlags(Qt::TextSelectableByMouse);
+    status->setWordWrap(true); // it may name a long path
     auto foot = new QHBoxLayout;
     foot->addWidget(status, 1);
     foot->addWidget(saveButton);
