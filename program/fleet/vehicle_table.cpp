@@ -59,7 +59,6 @@ CVehicleTable::CVehicleTable(const QString& directory, QWidget* parent)
     column->addWidget(positionGroup);
     column->addLayout(middle, 1);
     column->addWidget(applyButton, 0, Qt::AlignRight);
-    Theme::setLook(applyButton, Theme::Look::MainButton);
 
     connect(tree, &QTreeWidget::itemClicked, this, &CVehicleTable::showStation);
     connect(people, &QTreeWidget::itemClicked, this,
