@@ -30,6 +30,7 @@ CDlgAlarmSet::CDlgAlarmSet(CDunmarrowApp& app)
     alarms->setSelectionMode(QAbstractItemView::NoSelection);
     Theme::setLook(saveButton, Theme::Look::MainButton);
     status->setTextInteractionFlags(Qt::TextSelectableByMouse);
+    status->setWordWrap(true); // it may name a long path
 
     auto projectButtons = new QHBoxLayout;
     for (QPushButton* button : {addButton, modifyButton, deleteButton})

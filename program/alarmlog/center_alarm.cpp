@@ -40,10 +40,15 @@ CDlgCenterAlarm::CDlgCenterAlarm(CDunmarrowApp& app, Alarms alarms)
     area->setMinimumWidth(220);
     type->setSizeAdjustPolicy(QComboBox::AdjustToContents);
     for (QWidget* widget :
-         std::initializer_list<QWidget*>{vehicleButton, areaButton, vehicle, area, chooseButton, typeLabel,
-                                         type, subtypeLabel, subtypes, allSubtypes})
+         std::initializer_list<QWidget*>{vehicleButton, areaButton, vehicle, area, chooseButton})
         filters->addWidget(widget);
     filters->addStretch();
+    auto kinds = new QHBoxLayout;
+    for (QWidget* widget :
+         std::initializer_list<QWidget*>{typeLabel, type, subtypeLabel, subtypes, allSubtypes})
+        kinds->addWidget(widget);
+    kinds->addStretch();
+    content->insertLayout(content->indexOf(filters) + 1, kinds);
     typeLabel->setVisible(alarms == Alarms::AllButLocks);
     type->setVisible(alarms == Alarms::AllButLocks);
 

@@ -72,9 +72,9 @@ CDlgLocalParam::CDlgLocalParam(CDunmarrowApp& app)
             [&settings](bool first) { settings.PreviewVideoText = first; });
     }
     closeLabel = addLabel(videoGrid, videoGrid->rowCount());
-    videoGrid->addWidget(closeAfter, videoGrid->rowCount() - 1, 1, 1, 2, Qt::AlignLeft);
+    videoGrid->addWidget(closeAfter, videoGrid->rowCount() - 1, 1, 1, 2);
     mapLabel = addLabel(videoGrid, videoGrid->rowCount());
-    videoGrid->addWidget(map, videoGrid->rowCount() - 1, 1, 1, 2, Qt::AlignLeft);
+    videoGrid->addWidget(map, videoGrid->rowCount() - 1, 1, 1, 2);
     videoGrid->setColumnStretch(3, 1);
 
     QGridLayout* soundGrid = makeGrid();
@@ -85,6 +85,7 @@ CDlgLocalParam::CDlgLocalParam(CDunmarrowApp& app)
 
     Theme::setLook(saveButton, Theme::Look::MainButton);
     status->setTextInteractionFlags(Qt::TextSelectableByMouse);
+    status->setWordWrap(true); // it may name a long path
     auto foot = new QHBoxLayout;
     foot->addWidget(status, 1);
     foot->addWidget(saveButton);

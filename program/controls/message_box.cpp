@@ -38,7 +38,7 @@ int show(const QString& text, const QString& caption, const QStringList& answers
     buttons->addStretch();
     for (int number = 1; number <= answers.size(); ++number) {
         auto button = new QPushButton(answers[number - 1]);
-        button->setMinimumWidth(question ? 92 : 120);
+        button->setStyleSheet(question ? u"min-width: 66px"_s : u"min-width: 94px"_s);
         button->setDefault(number == 1);
         if (number == 1)
             Theme::setLook(button, Theme::Look::MainButton);

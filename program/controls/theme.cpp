@@ -1,14 +1,18 @@
 #include "program/controls/theme.h"
 
+#include <QAbstractSpinBox>
 #include <QApplication>
+#include <QComboBox>
 #include <QDialogButtonBox>
+#include <QEvent>
 #include <QGroupBox>
 #include <QLabel>
 #include <QMetaEnum>
 #include <QPalette>
 #include <QProxyStyle>
-#include <QPushButton>
 #include <QRegularExpression>
+#include <QScrollArea>
+#include <QSlider>
 #include <QStyle>
 #include <QStyleOption>
 #include <QWidget>
@@ -19,12 +23,14 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-// $name is a colour of the theme, $skin/ the folder of the pictures.
+// $name is a colour of the theme, $skin/ the folder of the pictures. A minimum size would let layouts squeeze
+// buttons below their texts: so they have none, only a width that they like. Another one belongs into a
+// button's own sheet.
 const QString styleSheet = uR"(
 QToolTip { color: $text; background: #1F1F1F; border: 1px solid $fieldLine; padding: 2px 4px; }
 
 QPushButton {
-    min-height: 23px; padding: 0 12px;
+    min-width: 60px; min-height: 23px; padding: 0 12px; qproperty-minimumSize: 0 0;
     color: $strongText; background: $button; border: 1px solid $buttonLine; border-radius: 3px;
 }
 QPushButton:hover { background: $buttonHover; border-color: $buttonHoverLine; }
@@ -138,6 +144,8 @@ QAbstractItemView {
     color: $text; background: $well; alternate-background-color: $oddRow; border: 1px solid $edge; outline: none;
     selection-color: $strongText; selection-background-color: $selection;
 }
+QAbstractItemView:focus { border-color: $accent; }
+QComboBox QAbstractItemView:focus { border-color: $fieldLine; }
 QTreeView, QListView, QTableView, QHeaderView, QTabBar { font-size: 12px; }
 QTreeView::item, QListView::item { height: 18px; border: none; }
 QTreeView[rootIsDecorated="false"]::item { height: 24px; }
@@ -264,15 +272,32 @@ public:
     void polish(QWidget* widget) override
     {
         QProxyStyle::polish(widget);
-        // Not in the style sheet, where it would win over what a window asks for.
-        if (qobject_cast<QPushButton*>(widget) && !widget->minimumWidth())
-            widget->setMinimumWidth(86);
+        // The wheel scrolls a page, and leaves alone the fields that it passes.
+        if (qobject_cast<QComboBox*>(widget) || qobject_cast<QAbstractSpinBox*>(widget) ||
+            qobject_cast<QSlider*>(widget)) {
+            if (widget->focusPolicy() == Qt::WheelFocus)
+                widget->setFocusPolicy(Qt::StrongFocus);
+            widget->installEventFilter(this);
+        }
         // Names of vehicles and cameras may look like HTML. So labels, and tool tips, which are labels too,
         // have it only where a window asks for it.
         if (auto label = qobject_cast<QLabel*>(widget); label && label->textFormat() == Qt::AutoText)
             label->setTextFormat(Qt::PlainText);
     }
     using QProxyStyle::polish;
+
+    bool eventFilter(QObject* field, QEvent* event) override
+    {
+        if (event->type() != QEvent::Wheel || static_cast<QWidget*>(field)->hasFocus())
+            return false;
+        for (const QWidget* around = static_cast<QWidget*>(field); around; around = around->parentWidget()) {
+            if (qobject_cast<const QScrollArea*>(around)) {
+                event->ignore();
+                return true;
+            }
+        }
+        return false;
+    }
 
     QIcon standardIcon(StandardPixmap icon, const QStyleOption* option, const QWidget* widget) const override
     {

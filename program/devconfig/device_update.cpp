@@ -55,6 +55,7 @@ CDeviceUpdate::CDeviceUpdate(CDunmarrowApp& app)
     for (QComboBox* box : {folder, file}) {
         box->addItem({});
         box->setMinimumContentsLength(20);
+        box->setMinimumWidth(130); // where there is little room
     }
     list->setModel(&upgrades);
     emptyNote = new EmptyNote(list, u"Empty_Vehicle.png"_s);

@@ -12,6 +12,7 @@ CPageRemoteParam::CPageRemoteParam(QWidget* parent)
 {
     resize(1000, 660);
     Theme::setLook(set, Theme::Look::MainButton);
+    status->setWordWrap(true);
     auto foot = new QHBoxLayout;
     foot->addWidget(status, 1);
     foot->addWidget(query);

@@ -55,8 +55,11 @@ CDlgFuelConsumption::CDlgFuelConsumption(CDunmarrowApp& app)
     rate->SetFormat(CNumEdit::Format::Decimal, 10);
     rate->setFixedWidth(100);
 
-    for (QPushButton* button : {addressButton, exportButton, queryButton})
+    for (QPushButton* button : {exportButton, queryButton})
         form->row()->addWidget(button);
+    auto foot = new QHBoxLayout;
+    foot->addWidget(status, 1);
+    foot->addWidget(addressButton);
     auto results = new QHBoxLayout;
     for (QWidget* widget :
          std::initializer_list<QWidget*>{kmLabel, km, rateLabel, rate, litresLabel, litres, computeButton})
@@ -65,7 +68,7 @@ CDlgFuelConsumption::CDlgFuelConsumption(CDunmarrowApp& app)
     auto column = new QVBoxLayout(this);
     column->addWidget(form);
     column->addWidget(list, 1);
-    column->addWidget(status);
+    column->addLayout(foot);
     column->addLayout(results);
 
     connect(queryButton, &QPushButton::clicked, this, [this] { reader.isRunning() ? stop() : query(); });

@@ -9,6 +9,7 @@
 #include "program/controls/list_ctrl_ex.h"
 #include "program/controls/sort_list.h"
 #include "program/controls/texts.h"
+#include "program/controls/theme.h"
 #include "support/base/files.h"
 #include "support/base/text.h"
 #include "support/base/xml.h"
@@ -45,6 +46,7 @@ CVehicleTable::CVehicleTable(const QString& directory, QWidget* parent)
     resize(860, 560);
     positionText->setWordWrap(true);
     tree->setHeaderHidden(true);
+    Theme::setLook(applyButton, Theme::Look::MainButton);
     (new QHBoxLayout(positionGroup))->addWidget(positionText);
     (new QHBoxLayout(treeGroup))->addWidget(tree);
     auto station = new QVBoxLayout(stationGroup);

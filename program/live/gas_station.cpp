@@ -73,7 +73,7 @@ void CGasStaion::ReloadTexts()
     byCard->setText(LoadText(1310));
     QString headings;
     const std::pair<quint32, int> columns[] = {{1294, 50}, {1295, 130}, {1296, 190}, {1297, 80}, {1298, 95},
-                                               {1299, 95}, {1300, 95},  {1301, 95},  {1302, 60}};
+                                               {1299, 95}, {1300, 95},  {1301, 95},  {1302, 80}};
     for (const auto& [title, width] : columns)
         headings += LoadText(title) + u",%1;"_s.arg(width);
     list->SetHeadings(headings);

@@ -7,6 +7,7 @@
 #include "program/controls/desktop.h"
 #include "program/controls/theme.h"
 #include "program/shell/crash_record.h"
+#include "program/shell/shutdown_signal.h"
 #include "program/shell/single_instance.h"
 #include "program/shell/window_sequence.h"
 #include "support/player/vxplay.h"
@@ -25,6 +26,8 @@ static int run(int argc, char* argv[])
     CDunmarrowApp app;
     WindowSequence windows(app);
     QObject::connect(&windows, &WindowSequence::ended, &application, [] { QApplication::exit(); });
+    const ShutdownSignal shutdown;
+    QObject::connect(&shutdown, &ShutdownSignal::received, &windows, &WindowSequence::endAtOnce);
     QObject::connect(&instance, &SingleInstance::startedAgain, &windows, &WindowSequence::raise);
     return QApplication::exec();
 }

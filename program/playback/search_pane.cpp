@@ -188,6 +188,7 @@ void SearchPane::addField(quint32 text, QWidget* field, Row row)
     auto label = new QLabel;
     label->setFixedWidth(labelWidth);
     label->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
+    field->setMinimumWidth(1); // a long entry must not push the labels away
     fields.push_back({label, field, text});
     (row == Row::AboveCalendar ? upperForm : lowerForm)->addRow(label, field);
 }

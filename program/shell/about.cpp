@@ -44,7 +44,7 @@ CAboutDlg::CAboutDlg(const EditionLanguageEntry& edition, QWidget* parent) : QDi
         words->addWidget(web, 0, Qt::AlignLeft);
     }
     auto ok = new QPushButton(LoadText(893));
-    ok->setMinimumWidth(92);
+    ok->setStyleSheet(u"min-width: 66px"_s);
     ok->setDefault(true);
     Theme::setLook(ok, Theme::Look::MainButton);
     connect(ok, &QPushButton::clicked, this, &QDialog::accept);

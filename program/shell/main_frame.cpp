@@ -158,15 +158,13 @@ void CMainFrame::onToolBar(CToolBarDlg::Command command)
         view->ShowPage(CPage::Live);
         break;
     case CToolBarDlg::Playback:
-        closeVideoOf(CPage::Live);
-        if (isVisible()) // the session may end during the question
-            showPlaybackMenu();
+        showPlaybackMenu();
         break;
     case CToolBarDlg::About:
         CAboutDlg(app.edition(), this).exec();
         break;
     case CToolBarDlg::Logout:
-        if (showMessage(LoadText(54), LoadText(51), MessageKind::Question))
+        if (mayEnd(54, 51))
             app.SwitchUser();
         break;
     case CToolBarDlg::Settings:
@@ -208,14 +206,25 @@ void CMainFrame::closeVideoOf(CPage::Number number)
 void CMainFrame::showPlaybackMenu()
 {
     QMenu menu;
-    for (const auto& [page, text] : {std::pair(CPage::RecordPlayback, 58), {CPage::PicturePlayback, 59}})
-        menu.addAction(LoadText(quint32(text)), this, [this, page = page] {
-            if (page == CPage::PicturePlayback)
-                closeVideoOf(CPage::RecordPlayback);
-            view->ShowPage(page);
-        });
+    menu.addAction(LoadText(58));
+    const QAction* pictures = menu.addAction(LoadText(59));
     const CPngButton* button = toolBar->button(CToolBarDlg::Playback);
-    menu.exec(button->mapToGlobal(QPoint(0, button->height())));
+    const QAction* chosen = menu.exec(button->mapToGlobal(QPoint(0, button->height())));
+    if (!chosen)
+        return;
+    closeVideoOf(CPage::Live);
+    if (chosen == pictures)
+        closeVideoOf(CPage::RecordPlayback);
+    if (isVisible()) // the session may have ended during a question
+        view->ShowPage(chosen == pictures ? CPage::PicturePlayback : CPage::RecordPlayback);
+}
+
+bool CMainFrame::mayEnd(quint32 question, quint32 caption)
+{
+    QString text = LoadText(question);
+    if (view->page(CPage::RecordPlayback)->IsSaving())
+        text.prepend(LoadText(2690) + u'\n');
+    return showMessage(text, LoadText(caption), MessageKind::Question);
 }
 
 void CMainFrame::ToggleFullScreen()
@@ -245,7 +254,7 @@ void CMainFrame::showEvent(QShowEvent* event)
 void CMainFrame::closeEvent(QCloseEvent* event)
 {
     event->ignore();
-    if (showMessage(LoadText(26), LoadText(25), MessageKind::Question))
+    if (mayEnd(26, 25))
         emit closed();
 }
 

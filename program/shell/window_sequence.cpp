@@ -85,6 +85,12 @@ void WindowSequence::raise()
         bringToFront(frame->frontWindow());
 }
 
+void WindowSequence::endAtOnce()
+{
+    mayTell = false;
+    ExitApplication();
+}
+
 void WindowSequence::showLogin(const StatusText& reason)
 {
     login = std::make_unique<CLoginDlg>(app, reason);
@@ -169,8 +175,12 @@ void WindowSequence::leaveSession(std::function<void()> next)
     retire(splash);
     if (frame) {
         frame->leave();
-        if (QString error; !WriteSysConfig(app.settings, &error))
-            showMessage(LoadText(1407) + error, LoadText(1209), MessageKind::Notice);
+        if (QString error; !WriteSysConfig(app.settings, &error)) {
+            if (mayTell)
+                showMessage(LoadText(1407) + error, LoadText(1209), MessageKind::Notice);
+            else
+                qWarning("The settings are not saved: %s", qPrintable(error));
+        }
     }
     app.SignOut();
 }

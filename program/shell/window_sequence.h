@@ -18,6 +18,8 @@ public:
 
     /// The program was started a second time: brings its window to the front.
     void raise();
+    /// The system shuts down: ends the program as its close box does, but asks and tells nothing.
+    void endAtOnce();
 
 signals:
     /// The operator ended the program; everything is saved and signed out.
@@ -41,4 +43,5 @@ private:
     std::unique_ptr<CMainFrame> frame; ///< from the first login on
     BackgroundRequest versionQuery;
     std::function<void()> afterSession;
+    bool mayTell = true; ///< until the system shuts down
 };

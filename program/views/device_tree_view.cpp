@@ -57,7 +57,6 @@ DeviceTreeView::DeviceTreeView(CDunmarrowApp& app, DeviceModel::Contents content
     setIndentation(14);
     setIconSize({18, 18});
     setDragDropMode(DragOnly);
-    setFrameShape(NoFrame);
     emptyNote = new EmptyNote(this, u"Empty_Vehicle.png"_s);
     connect(&model, &DeviceModel::modelAboutToBeReset, this, [this] { keepPlace(); });
     connect(&model, &DeviceModel::modelReset, this, [this] { restorePlace(); });

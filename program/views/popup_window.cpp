@@ -2,20 +2,24 @@
 
 #include <QApplication>
 #include <QScreen>
+#include <QWindow>
 
 /// Over its parent, as far as the screen lets it.
 static void centre(QWidget& window)
 {
     if (window.isVisible())
         return;
-    const QRect free = window.screen()->availableGeometry();
+    const QWidget* parent = window.parentWidget();
+    // Its frame comes with the window; that of its parent is as wide.
+    const QWindow* framed = parent ? parent->window()->windowHandle() : nullptr;
+    const QMargins frame = framed ? framed->frameMargins() : QMargins();
+    const QRect free = window.screen()->availableGeometry().marginsRemoved(frame);
     window.resize(window.size().boundedTo(free.size()));
     QRect place = window.rect();
-    const QWidget* parent = window.parentWidget();
     place.moveCenter(parent ? parent->window()->geometry().center() : free.center());
     place.moveLeft(std::clamp(place.left(), free.left(), free.right() + 1 - place.width()));
     place.moveTop(std::clamp(place.top(), free.top(), free.bottom() + 1 - place.height()));
-    window.move(place.topLeft());
+    window.move(place.topLeft() - QPoint(frame.left(), frame.top()));
 }
 
 void showCentred(QWidget& window)

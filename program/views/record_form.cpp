@@ -31,6 +31,7 @@ RecordForm::RecordForm(CDunmarrowApp& app, LogTimeSpan* span, bool offersAll)
       search(app.library)
 {
     Theme::setLook(trouble, Theme::Look::Error);
+    vehicle->setMinimumWidth(140); // where there is little room
     serverList->setMinimumWidth(140);
     firstRow->addWidget(time, 1);
     auto fields = new QHBoxLayout;

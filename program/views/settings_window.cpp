@@ -6,6 +6,7 @@
 #include <QHBoxLayout>
 #include <QHeaderView>
 #include <QLabel>
+#include <QScrollArea>
 #include <QStackedWidget>
 #include <QTreeWidget>
 
@@ -54,13 +55,19 @@ void SettingsWindow::addPage(quint32 group, quint32 title, SettingsPage* page)
         parent->setExpanded(true);
     }
     QTreeWidgetItem* item = add(parent, title);
-    stack->addWidget(page);
-    entries.push_back({title, page, item});
+    auto place = new QScrollArea;
+    place->setFrameShape(QFrame::NoFrame);
+    place->setFocusPolicy(Qt::NoFocus);
+    place->setWidgetResizable(true);
+    place->setWidget(page);
+    stack->addWidget(place);
+    entries.push_back({title, page, place, item});
 }
 
 SettingsPage* SettingsWindow::shownPage() const
 {
-    return static_cast<SettingsPage*>(stack->currentWidget());
+    const auto place = static_cast<QScrollArea*>(stack->currentWidget());
+    return place ? static_cast<SettingsPage*>(place->widget()) : nullptr;
 }
 
 void SettingsWindow::SelectPage(const SettingsPage* page)
@@ -82,7 +89,7 @@ void SettingsWindow::showPageOf(const QTreeWidgetItem* item)
         entry->page->load();
     title->setText(LoadText(entry->title));
     if (shownPage() != entry->page) {
-        stack->setCurrentWidget(entry->page);
+        stack->setCurrentWidget(entry->place);
         emit pageChanged();
     }
 }

@@ -8,11 +8,13 @@
 #include "program/views/settings_page.h"
 
 class QLabel;
+class QScrollArea;
 class QStackedWidget;
 class QTreeWidget;
 class QTreeWidgetItem;
 
-/// A window for settings: a tree of pages at the left, the chosen page at the right.
+/// A window for settings: a tree of pages at the left, the chosen page at the right. A page that is larger
+/// than its place scrolls.
 class SettingsWindow : public PopupWindow
 {
     Q_OBJECT
@@ -55,6 +57,7 @@ private:
     {
         quint32 title;
         SettingsPage* page;
+        QScrollArea* place; ///< in which the page scrolls
         QTreeWidgetItem* item;
         bool loaded = false; ///< since the window was opened
     };

@@ -14,7 +14,6 @@ StationTreeView::StationTreeView(CDunmarrowApp& app, bool hasChecks)
     setUniformRowHeights(true);
     setIndentation(14);
     setIconSize({18, 18});
-    setFrameShape(NoFrame);
     emptyNote = new EmptyNote(this, u"Empty_Station.png"_s);
     footNote = new FootNote(this);
     connect(&model, &StationModel::modelAboutToBeReset, this, [this] { place.keep(*this, model); });

@@ -170,12 +170,12 @@ void DeviceSettingsTest::vehicleTerminalsAreSetByForm()
 
 void DeviceSettingsTest::speedLimitsRaiseAlarms()
 {
-    Office office({.vehicles = 40, .lively = true});
+    Office office({.vehicles = 80, .lively = true});
     PlainClient alarms(office.platform);
     alarms.login("admin");
     alarms.ask("SubNotifyInfo?User=admin&AlarmType=1");
     QByteArrayList slow;
-    for (int vehicle = 1; vehicle < 40; vehicle += 2) { // those that don't rest at night
+    for (int vehicle = 0; vehicle < 80; vehicle += 4) { // those that don't rest at night
         slow.append(office.id(vehicle));
         QVERIFY(office.admin.post("SetCarFunSet", terminalForm(office, vehicle)).contains(">OK<"));
     }

@@ -48,6 +48,7 @@ void tracking(Tour& tour)
     CChildPreview& middle = tour.find<CPagePreview>()->middle();
     middle.SetLayout(CChildPreview::Layout::Tracking);
     auto window = tour.find<CMapTrackPreview>();
+    QTest::qWait(1500); // four maps are being drawn
     tour.picture(u"tracking-free"_s, tour.find<CMainFrame>());
     CMapTrackDlg& grid = middle.trackingGrid();
     for (int i = 0; i < 4 && size_t(i) < vehicles.size(); ++i) {

@@ -1,8 +1,12 @@
+#include <algorithm>
+
 #include <QComboBox>
 #include <QPushButton>
 #include <QTest>
 
 #include "program/controls/png_button.h"
+#include "program/controls/statics.h"
+#include "program/controls/texts.h"
 #include "program/live/child_preview.h"
 #include "program/live/popup_video.h"
 #include "tests/program/live/cameras.h"
@@ -162,7 +166,12 @@ void alarmNote(Tour& tour)
 void connectionLost(Tour& tour)
 {
     tour.platform->stop();
-    tour.waitFor("the loss of the connection", [&tour] { return !tour.app.intake.isReady(); });
+    tour.waitFor("the note of it", [frame = tour.find<CMainFrame>()] {
+        const auto notes = frame->findChildren<CColorStatic*>();
+        return std::ranges::any_of(notes, [](const CColorStatic* note) {
+            return note->isVisible() && note->text() == LoadText(1401);
+        });
+    });
     tour.picture(u"connection-lost"_s, tour.find<CMainFrame>());
     tour.platform->start();
     tour.waitFor("the connection", [&tour] { return tour.app.intake.isReady(); });

@@ -95,6 +95,8 @@ private slots:
     void asksBeforeProjectsAreLost();
     void storesGeneralSettings();
     void theSingleMapStays();
+    void fitsASmallScreen_data();
+    void fitsASmallScreen();
     void saysThatRowsAreMissing();
     void cancelledQueriesHoldUpNobody();
     void forgetsTheUser();
@@ -249,6 +251,49 @@ void SettingsWindowTest::theSingleMapStays()
     QCOMPARE(map->currentText(), LoadText(662 + quint32(used)));
     Window::button(&page, 632)->click();
     QCOMPARE(ReadSysConfig().SwitchMap, used);
+}
+
+void SettingsWindowTest::fitsASmallScreen_data()
+{
+    QTest::addColumn<int>("language");
+    QTest::addColumn<int>("mode");
+    QTest::newRow("Chinese") << 0 << int(ClientMode::Ordinary);
+    QTest::newRow("English") << 1 << int(ClientMode::Ordinary);
+    QTest::newRow("Chinese, locks") << 0 << int(ClientMode::Locks);
+    QTest::newRow("English, locks") << 1 << int(ClientMode::Locks);
+}
+
+/// No page needs to be scrolled sideways, and no label or button is cut.
+void SettingsWindowTest::fitsASmallScreen()
+{
+    QFETCH(int, language);
+    QFETCH(int, mode);
+    const Home home;
+    CDunmarrowApp app;
+    app.settings.clientMode = mode;
+    app.LoadLanguage(language);
+    CPageLocalParam window(nullptr);
+    addSettingsPages(window, app);
+    constexpr QSize smallest(1024, 600);
+    window.resize(smallest);
+    window.show();
+    auto tree = window.findChild<QTreeWidget*>();
+    for (QTreeWidgetItemIterator item(tree); *item; ++item) {
+        if (!(*item)->parent())
+            continue;
+        tree->setCurrentItem(*item);
+        QCoreApplication::processEvents();
+        const SettingsPage* page = window.shownPage();
+        QCOMPARE(window.size(), smallest);
+        QVERIFY2(page->width() <= page->parentWidget()->width(), qPrintable((*item)->text(0)));
+        for (const QWidget* words : page->findChildren<QWidget*>()) {
+            const auto label = qobject_cast<const QLabel*>(words);
+            const bool isWhole =
+                label ? !label->wordWrap() : qobject_cast<const QPushButton*>(words) != nullptr;
+            QVERIFY2(!isWhole || !words->isVisible() || words->width() >= words->sizeHint().width(),
+                     qPrintable(words->property("text").toString()));
+        }
+    }
 }
 
 void SettingsWindowTest::saysThatRowsAreMissing()

@@ -105,6 +105,7 @@ class DeviceWindowTest : public Test
 
 private slots:
     void initTestCase() { Theme::apply(); }
+    void fitsASmallScreen();
     void bitRatesFollowResolutionAndRate();
     void copiesGoToTheItemsChosen();
     void hoursAreMarked();
@@ -125,6 +126,23 @@ private slots:
     void whatIsMissingIsNoFailure();
     void motionIsDetectedByAnyNumberOfCameras();
 };
+
+/// Whatever page is shown, the buttons below it stay within reach.
+void DeviceWindowTest::fitsASmallScreen()
+{
+    Window client;
+    constexpr QSize smallest(1024, 600);
+    client.window->resize(smallest);
+    for (const int language : {0, 1}) {
+        client.app.LoadLanguage(language);
+        for (DevicePage* page : client.window->findChildren<DevicePage*>()) {
+            client.window->SelectPage(page);
+            QTRY_VERIFY(page->canRead() || page->status().isEmpty());
+            QCoreApplication::processEvents();
+            QCOMPARE(client.window->size(), smallest);
+        }
+    }
+}
 
 void DeviceWindowTest::bitRatesFollowResolutionAndRate()
 {

@@ -7,7 +7,7 @@
 #include "tests/testing/test.h"
 
 /// On a busy machine the platform takes a while to film a scene for the first time.
-inline constexpr int firstPicture = 20'000;
+inline constexpr int firstPicture = 60'000;
 
 /// The program without its main window, signed in to a platform of its own, with the device list loaded.
 struct Client

@@ -189,14 +189,14 @@ void PlaybackTest::clipsAndSnapshotsAreKept()
 
     const CPngButton* button = page.bar().button(CToolbarPlayBack::Clip);
     recorded.press(CToolbarPlayBack::Clip);
-    QVERIFY(button->IsSelected());
+    QVERIFY(button->IsSelected() && page.IsSaving());
     const QString path = channel.clip();
     const QDateTime begin = page.group().time();
     QTRY_VERIFY(page.group().time() > begin.addSecs(2));
     recorded.press(CToolbarPlayBack::Clip);
     QTRY_COMPARE(notes.size(), 1);
     QVERIFY(notes.takeFirst().at(1).toString().startsWith(LoadText(240)));
-    QVERIFY(!button->IsSelected() && QFileInfo(path).size() > 10'000);
+    QVERIFY(!button->IsSelected() && !page.IsSaving() && QFileInfo(path).size() > 10'000);
 
     // One that can't be written is told of, not called saved.
     recorded.app.settings.CutRecord = u"/dev/null"_s;
@@ -229,7 +229,7 @@ void PlaybackTest::downloadsSayHowTheyEnd()
     QVERIFY(says(729) && !dialog->download().isRunning());
     times[1]->setDateTime(begin.addSecs(20));
     start();
-    QVERIFY(dialog->download().isRunning());
+    QVERIFY(dialog->download().isRunning() && recorded.page.IsSaving());
     QTRY_VERIFY_WITH_TIMEOUT(says(1518), 20'000);
     QDir folder(recorded.app.settings.DownRecord + u'/' + recorded.cameras.front().GUName);
     QCOMPARE(folder.entryList(QDir::Files).size(), 1);

@@ -1,7 +1,11 @@
+#include <csignal>
+
 #include <QComboBox>
+#include <QDirIterator>
 #include <QLayout>
 #include <QLineEdit>
 #include <QPushButton>
+#include <QRegularExpression>
 #include <QScreen>
 #include <QSignalSpy>
 #include <QTcpServer>
@@ -14,14 +18,18 @@
 #include "program/controls/png_button.h"
 #include "program/controls/texts.h"
 #include "program/live/bottom_child_preview.h"
+#include "program/live/page_preview.h"
 #include "program/live/popup_video.h"
+#include "program/playback/page_playback.h"
 #include "program/shell/server_tip.h"
+#include "program/shell/shutdown_signal.h"
 #include "program/shell/single_instance.h"
 #include "program/shell/window_sequence.h"
 #include "program/state/helpers.h"
 #include "support/base/bytes.h"
 #include "support/base/seam.h"
 #include "support/base/time.h"
+#include "tests/program/live/cameras.h"
 #include "tests/testing/home.h"
 #include "tests/testing/test.h"
 #include "tests/testing/visible.h"
@@ -73,6 +81,12 @@ public:
 
 private:
     Seam<bool(const QString&, const QString&, MessageKind)>::Function before;
+};
+
+/// A page that is writing a file.
+struct SavingPage : CPage
+{
+    bool IsSaving() const override { return true; }
 };
 
 /// What the login window says at its foot.
@@ -147,6 +161,9 @@ private slots:
     void comesBackAfterThePlatformWasGone();
     void tellsWhyThePlatformEndedTheSession();
     void leavesNothingOfTheEarlierUser();
+    void saysWhatTheEndCuts();
+    void closesVideoOnceAPageIsChosen();
+    void endsWithTheSystem();
     void closesWhileTheServerHangs();
     void leavesWhileADatabaseHangs();
     void raisesTheVisibleWindow();
@@ -371,6 +388,84 @@ void WindowsTest::leavesNothingOfTheEarlierUser()
     program.app->SwitchUser();
     QTRY_VERIFY(visible<CLoginDlg>());
     QTRY_VERIFY2(threadCount() <= threads, qPrintable(QString::number(threadCount())));
+}
+
+void WindowsTest::saysWhatTheEndCuts()
+{
+    const Program program;
+    program.signIn();
+    const Answers no(false);
+    const auto logOut = [] { visible<CToolBarDlg>()->button(CToolBarDlg::Logout)->click(); };
+    logOut();
+    visible<CChildView>()->addPage(CPage::RecordPlayback, new SavingPage);
+    logOut();
+    visible<CMainFrame>()->close();
+    const QString cut = LoadText(2690) + u'\n';
+    QCOMPARE(no.asked, QStringList({LoadText(54), cut + LoadText(54), cut + LoadText(26)}));
+}
+
+void WindowsTest::closesVideoOnceAPageIsChosen()
+{
+    Program program;
+    program.app->settings.AutoCloseVideo = true; // asks first
+    program.signIn();
+    QTRY_VERIFY(!camerasOnLine(*program.app).empty());
+    const auto live = visible<CPagePreview>();
+    live->middle().grid().OpenChannel(camerasOnLine(*program.app).front());
+    QVERIFY(live->HasOpenVideo());
+    const Answers yes;
+    const auto strikeInMenu = [](const QList<Qt::Key>& keys) {
+        QTimer::singleShot(100, [keys] {
+            for (const Qt::Key key : keys)
+                QTest::keyClick(QApplication::activePopupWidget(), key);
+        });
+        visible<CToolBarDlg>()->button(CToolBarDlg::Playback)->click();
+    };
+    strikeInMenu({Qt::Key_Escape});
+    QVERIFY(live->HasOpenVideo() && yes.asked.isEmpty());
+    strikeInMenu({Qt::Key_Down, Qt::Key_Return});
+    QCOMPARE(yes.asked, QStringList(LoadText(678)));
+    QVERIFY(!live->HasOpenVideo() && visible<CPagePlayback>());
+}
+
+/// A question is open and the settings can't be written, but nobody is there to read it.
+void WindowsTest::endsWithTheSystem()
+{
+    Program program;
+    const ShutdownSignal shutdown;
+    connect(&shutdown, &ShutdownSignal::received, &*program.windows, &WindowSequence::endAtOnce);
+    program.signIn();
+    QTRY_VERIFY(!camerasOnLine(*program.app).empty());
+    const QDir folder(Folders::media() + "/recorded"_L1);
+    program.app->settings.Record = folder.path();
+    std::vector<VideoRequest> cameras = camerasOnLine(*program.app);
+    std::erase_if(cameras, [](const VideoRequest& camera) { return camera.PuCategory != 1; });
+    VideoRequest camera = cameras.front();
+    camera.UserRight |= int(DeviceRight::Record);
+    CChildPreview& middle = visible<CPagePreview>()->middle();
+    middle.ShowWindows(); // hidden ones decode nothing
+    CDlgPreview* window = middle.grid().GetGridWindow(0);
+    window->StartVideo(camera);
+    QTRY_VERIFY_WITH_TIMEOUT(VxPlayGetPlayPicSize(window->video()->player()).isValid(), 20'000);
+    window->ToggleRecord();
+    const auto files = [&folder](const QString& pattern) {
+        QDirIterator found(folder.path(), {pattern}, QDir::Files, QDirIterator::Subdirectories);
+        return found.hasNext() ? QFileInfo(found.next()).size() : -1;
+    };
+    QTRY_VERIFY(files(u"*.part"_s) > 0);
+
+    const QString settings = Folders::settings() + "/SysConfig.xml"_L1;
+    QFile::remove(settings);
+    QVERIFY(QDir().mkpath(settings + "/folder"_L1));
+    QTest::ignoreMessage(QtWarningMsg, QRegularExpression(u"^The settings are not saved"_s));
+    const auto before = showMessage.provide(MyMessageBox);
+    QTimer::singleShot(200, [] { raise(SIGTERM); });
+    visible<CMainFrame>()->close();
+    QTRY_VERIFY(program.ended);
+    showMessage.provide(before);
+    program.windows.reset();
+    program.app.reset();
+    QVERIFY(files(u"*.part"_s) < 0 && files(u"*"_s) > 0);
 }
 
 void WindowsTest::closesWhileTheServerHangs()
