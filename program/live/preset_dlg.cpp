@@ -33,6 +33,7 @@ void CPresetDlg::addRow(quint32 name, int numbers, const char* format, const std
     const int row = grid->rowCount();
     auto label = new QLabel;
     Theme::setLook(label, Theme::Look::Note);
+    label->setContentsMargins(0, 0, 6, 0);
     names.emplace_back(label, name);
     grid->addWidget(label, row, 0);
     auto choice = new QComboBox;

@@ -5,7 +5,6 @@
 #include <QGroupBox>
 #include <QHBoxLayout>
 #include <QLabel>
-#include <QLineEdit>
 #include <QPushButton>
 #include <QRadioButton>
 
@@ -26,7 +25,7 @@ CVehicleRoutingTable::CVehicleRoutingTable(CDunmarrowApp& app, QWidget* parent)
     : PopupWindow(parent),
       app(app),
       positionLabel(new QLabel),
-      positionText(new QLineEdit),
+      positionText(new QLabel),
       assignment(new QWidget),
       modeGroup(new QGroupBox),
       treeGroup(new QGroupBox),
@@ -39,10 +38,11 @@ CVehicleRoutingTable::CVehicleRoutingTable(CDunmarrowApp& app, QWidget* parent)
       applyButton(new QPushButton)
 {
     resize(980, 620);
-    positionText->setReadOnly(true);
-    positionText->setFocusPolicy(Qt::ClickFocus); // else it opens marked, and scrolled to its end
+    positionText->setTextFormat(Qt::PlainText);
+    positionText->setWordWrap(true);
+    positionText->setTextInteractionFlags(Qt::TextSelectableByMouse);
     auto top = new QHBoxLayout;
-    top->addWidget(positionLabel);
+    top->addWidget(positionLabel, 0, Qt::AlignTop);
     top->addWidget(positionText, 1);
 
     auto modeRow = new QHBoxLayout(modeGroup);
@@ -114,8 +114,6 @@ void CVehicleRoutingTable::SetVehicle(const VideoRequest& next, const QString& p
     }
     vehicle = next;
     positionText->setText(position);
-    positionText->setToolTip(position); // it may be longer than its line
-    positionText->setCursorPosition(0);
     ReloadTexts();
     present();
     LoadAssignment();

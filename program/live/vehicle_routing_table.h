@@ -10,7 +10,6 @@
 class CCheckListCtrl;
 class QGroupBox;
 class QLabel;
-class QLineEdit;
 class QPushButton;
 class QRadioButton;
 
@@ -52,7 +51,7 @@ private:
     std::optional<StationAssignment> stored; ///< what the vehicle has; unknown after a failure
 
     QLabel* positionLabel;
-    QLineEdit* positionText;
+    QLabel* positionText;
     QWidget* assignment; ///< all that can be changed, once it is known what the vehicle has
     QGroupBox* modeGroup;
     std::array<QRadioButton*, 3> modes; ///< in the order of UnsealMode

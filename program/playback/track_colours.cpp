@@ -17,12 +17,12 @@ CDlgLocus::CDlgLocus(QWidget* parent)
 {
     auto grid = new QGridLayout;
     grid->setHorizontalSpacing(8);
-    grid->addWidget(bySpeed, 0, 0, 1, 5);
+    grid->addWidget(bySpeed, 0, 0, 1, 6);
     for (size_t i = 0; i < swatches.size(); ++i) {
         swatches[i] = new QPushButton;
         swatches[i]->setFixedWidth(56);
         connect(swatches[i], &QPushButton::clicked, this, [this, i] { chooseColor(i); });
-        grid->addWidget(swatches[i], int(i) + 1, 4);
+        grid->addWidget(swatches[i], int(i) + 1, 5);
     }
     for (size_t i = 0; i < bandCount; ++i) {
         Band& band = bands[i];
@@ -42,8 +42,9 @@ CDlgLocus::CDlgLocus(QWidget* parent)
         grid->addWidget(band.from, row, 1);
         grid->addWidget(new QLabel(u"–"_s), row, 2);
         grid->addWidget(band.to, row, 3);
+        grid->addWidget(new QLabel(u"km/h"_s), row, 4);
     }
-    grid->addWidget(others, int(bandCount) + 1, 0, 1, 4);
+    grid->addWidget(others, int(bandCount) + 1, 0, 1, 5);
     connect(bySpeed, &QCheckBox::clicked, this, [this](bool on) {
         for (const Band& band : bands)
             band.enabled->setChecked(on);
