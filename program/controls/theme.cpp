@@ -82,7 +82,8 @@ QAbstractSpinBox:focus { padding-right: 17px; }
 QAbstractSpinBox::up-button, QAbstractSpinBox::down-button {
     subcontrol-origin: padding; width: 18px; border-left: 1px solid $line;
 }
-QAbstractSpinBox::up-button { subcontrol-position: top right; }
+QAbstractSpinBox::up-button { subcontrol-position: top right; height: 12px; }
+QAbstractSpinBox::up-button:focus { height: 11px; }
 QAbstractSpinBox::down-button { subcontrol-position: bottom right; }
 QAbstractSpinBox::up-button:hover, QAbstractSpinBox::down-button:hover { background: $pane; }
 QAbstractSpinBox::up-arrow, QAbstractSpinBox::down-arrow { width: 14px; height: 14px; }

@@ -302,7 +302,7 @@ void CDlgPreview::writeStrip(StripWriter& strip) const
     if (isRecording() && !HasAlarm())
         strip.drawRecordingDot();
     if (!isPlaying())
-        return strip.write(LoadText(145) + QString::number(index() + 1), Theme::disabled);
+        return strip.write(LoadText(145) + QString::number(index() + 1), nameColour());
     strip.write(nameOf(GetVideoRequest()), nameColour());
     if (view->hasTrouble())
         return strip.write(view->said(), Theme::warning);

@@ -145,7 +145,7 @@ void CDlgPicture::ReloadTexts()
 void CDlgPicture::writeStrip(StripWriter& strip) const
 {
     if (!isPlaying())
-        return strip.write(LoadText(146) + QString::number(index() + 1), Theme::disabled);
+        return strip.write(LoadText(146) + QString::number(index() + 1), nameColour());
     strip.write(channel.GUName, nameColour());
     if (namesVehicle && !channel.GUName.contains(channel.PUName))
         strip.write(channel.PUName, nameColour());

@@ -111,11 +111,15 @@ CDlgSMS::CDlgSMS(CDunmarrowApp& app)
     sendRow->addWidget(sendButton, 0, Qt::AlignTop);
 
     auto layout = new QGridLayout(this);
-    layout->addWidget(label(1043), 0, 0, Qt::AlignTop | Qt::AlignRight);
+    QLabel* namesLabel = label(1043);
+    QLabel* textLabel = label(1045);
+    for (QLabel* besideLines : {namesLabel, textLabel})
+        besideLines->setContentsMargins(0, 5, 0, 0); // level with the first line
+    layout->addWidget(namesLabel, 0, 0, Qt::AlignTop | Qt::AlignRight);
     layout->addWidget(names, 0, 1);
     layout->addWidget(label(1044), 1, 0, Qt::AlignRight);
     layout->addLayout(presetRow, 1, 1);
-    layout->addWidget(label(1045), 2, 0, Qt::AlignTop | Qt::AlignRight);
+    layout->addWidget(textLabel, 2, 0, Qt::AlignTop | Qt::AlignRight);
     layout->addWidget(text, 2, 1);
     layout->addLayout(textRow, 3, 1);
     layout->addWidget(label(1063), 4, 0, Qt::AlignRight);

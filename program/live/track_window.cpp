@@ -115,7 +115,7 @@ void CMapTrackPreview::writeStrip(StripWriter& strip) const
 {
     if (isPlaying())
         return strip.write(vehicle.PUName, nameColour());
-    strip.write(LoadText(1033) + QString::number(index() + 1), Theme::disabled);
+    strip.write(LoadText(1033) + QString::number(index() + 1), nameColour());
 }
 
 // --- The mouse ---

@@ -38,6 +38,7 @@ CVehicleRoutingTable::CVehicleRoutingTable(CDunmarrowApp& app, QWidget* parent)
       applyButton(new QPushButton)
 {
     resize(980, 620);
+    positionText->setTextFormat(Qt::PlainText);
     positionText->setWordWrap(true);
     positionText->setTextInteractionFlags(Qt::TextSelectableByMouse);
     auto top = new QHBoxLayout;

@@ -25,7 +25,7 @@ CVideoSetDlg::CVideoSetDlg(CDunmarrowApp& app)
     const std::array<QString, 4> images{u"Video_HueStatic.png"_s, u"Video_LightStatic.png"_s,
                                         u"Video_ConstrastStatic.png"_s, u"Video_SaturationStatic.png"_s};
     auto grid = new QGridLayout(this);
-    grid->setContentsMargins(8, 10, 8, 8);
+    grid->setContentsMargins(8, 10, 8, 8); // broad enough for the failure
     grid->setVerticalSpacing(4);
     for (size_t i = 0; i < rows.size(); ++i) {
         Row& row = rows[i];

@@ -117,7 +117,7 @@ void CDlgPlayBack::showNothing()
 void CDlgPlayBack::writeStrip(StripWriter& strip) const
 {
     if (!isPlaying())
-        return strip.write(LoadText(56) + QString::number(index() + 1), Theme::disabled);
+        return strip.write(LoadText(56) + QString::number(index() + 1), nameColour());
     if (!recorded.clip().isEmpty())
         strip.drawRecordingDot();
     strip.write(GetVideoRequest().GUName, nameColour());

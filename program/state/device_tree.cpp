@@ -111,7 +111,7 @@ void DeviceTree::askSilent()
         [this](const Answer<std::vector<DEVICE_NODE>>& answer) {
             if (answer)
                 return load();
-            std::ranges::rotate(silent, silent.begin() + 1);
+            std::rotate(silent.begin(), silent.begin() + 1, silent.end());
             reminder.start(Clock::nap(silentPause));
         });
 }

@@ -10,7 +10,8 @@ using namespace Qt::StringLiterals;
 
 namespace {
 constexpr int stripHeight = 14;
-constexpr int gap = 10; ///< between texts
+constexpr int baseline = 11; ///< the lowest that cuts no letter
+constexpr int gap = 10;      ///< between texts
 } // namespace
 
 // --- The strip's contents ---
@@ -42,7 +43,7 @@ void StripWriter::write(const QString& text, const QColor& colour)
     if (place.width() <= 0)
         return;
     painter.setPen(colour);
-    painter.drawText(place, Qt::AlignLeft | Qt::AlignVCenter | Qt::TextSingleLine,
+    painter.drawText(place.left(), baseline,
                      painter.fontMetrics().elidedText(text, Qt::ElideRight, place.width()));
     place.setLeft(place.left() + widthOf(text));
 }
@@ -100,7 +101,10 @@ void GridWindow::updateStrip()
 
 QColor GridWindow::nameColour() const
 {
-    return isSelected || hasAlarm ? Theme::strongText : Theme::text;
+    const bool isFilled = isSelected || hasAlarm;
+    if (!isPlaying())
+        return isFilled ? Theme::secondText : Theme::disabled;
+    return isFilled ? Theme::strongText : Theme::text;
 }
 
 void GridWindow::resizeEvent(QResizeEvent*)

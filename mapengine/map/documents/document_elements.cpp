@@ -212,8 +212,9 @@ void ElementWriter::enterGroup(QLatin1StringView name)
 void ElementWriter::leaveGroup()
 {
     const auto isSingle = [](const XmlElement& child) { return child.children.empty(); };
-    if (!std::ranges::is_partitioned(inside.back()->children, isSingle))
-        std::ranges::stable_partition(inside.back()->children, isSingle);
+    std::vector<XmlElement>& children = inside.back()->children;
+    if (!std::ranges::is_partitioned(children, isSingle))
+        std::stable_partition(children.begin(), children.end(), isSingle);
     inside.pop_back();
 }
 

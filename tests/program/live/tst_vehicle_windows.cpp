@@ -318,7 +318,10 @@ void VehicleWindowsTest::findsVehiclesInAnArea()
     live.platform.raiseAlarm(1, AlarmKind::DeviceOffLine);
     QTRY_COMPARE(message->targets().size(), 2);
     list->setAllChecked(true);
-    QCOMPARE(list->checkedRows(), (std::vector{0, 2}));
+    QCOMPARE(list->checkedRows().size(), size_t(2));
+    const auto offLine = list->findItems(live.vehicle(1).PUName, Qt::MatchExactly, 1);
+    QCOMPARE(offLine.size(), 1);
+    QCOMPARE(offLine[0]->checkState(0), Qt::Unchecked);
     QVERIFY(list->areAllChecked());
 
     // Nothing moves while a message is sent, or after.
