@@ -330,7 +330,7 @@ void RecordedTest::fetchesPictures()
     };
     QCOMPARE(next(wanted[5]).time, wanted[4].time);
     const VodPicture newest = next({});
-    QVERIFY(newest.time > wanted[0].time);
+    QVERIFY(newest.time >= wanted[0].time); // just after midnight it may be yesterday's last
     QVERIFY(!next(newest).time.isValid());
 }
 
