@@ -1,6 +1,6 @@
 #include "program/state/record_group.h"
 
-#include "support/player/vxplay_gap.h"
+#include "support/player/vxplay.h"
 
 using namespace std::chrono_literals;
 

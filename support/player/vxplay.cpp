@@ -1,4 +1,4 @@
-#include "support/player/vxplay_gap.h"
+#include "support/player/vxplay.h"
 
 #include "support/player/media_file.h"
 #include "support/player/play_clock.h"

@@ -7,7 +7,7 @@
 #include "support/base/files.h"
 #include "support/base/time.h"
 #include "support/player/play_wnd.h"
-#include "support/player/vxplay_gap.h"
+#include "support/player/vxplay.h"
 #include "support/records/media_frame.h"
 #include "tests/support/player/camera.h"
 #include "tests/testing/test.h"
