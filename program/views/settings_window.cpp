@@ -6,8 +6,10 @@
 #include <QHBoxLayout>
 #include <QHeaderView>
 #include <QLabel>
+#include <QPushButton>
 #include <QScrollArea>
 #include <QStackedWidget>
+#include <QTableView>
 #include <QTreeWidget>
 
 #include "program/controls/texts.h"
@@ -92,6 +94,26 @@ void SettingsWindow::showPageOf(const QTreeWidgetItem* item)
         stack->setCurrentWidget(entry->place);
         emit pageChanged();
     }
+}
+
+bool SettingsWindow::focusNextPrevChild(bool next)
+{
+    std::vector<QWidget*> order;
+    for (QWidget* widget = nextInFocusChain(); widget != this; widget = widget->nextInFocusChain()) {
+        if ((widget->focusPolicy() & Qt::TabFocus) && !widget->focusProxy() && widget->isEnabled() &&
+            widget->isVisibleTo(this))
+            order.push_back(widget);
+    }
+    if (order.empty())
+        return false;
+    std::ranges::stable_sort(order, {}, [](const QWidget* widget) {
+        return qobject_cast<const QTableView*>(widget) ? 2 : qobject_cast<const QPushButton*>(widget) ? 1 : 0;
+    });
+    const auto count = std::ssize(order);
+    const auto now = std::ranges::find(order, focusWidget()) - order.begin();
+    const auto then = now == count ? 0 : (now + (next ? 1 : count - 1)) % count;
+    order[size_t(then)]->setFocus(next ? Qt::TabFocusReason : Qt::BacktabFocusReason);
+    return true;
 }
 
 void SettingsWindow::showEvent(QShowEvent* event)

@@ -49,6 +49,8 @@ protected:
     /// In the order of the tree.
     std::vector<SettingsPage*> pages() const;
 
+    /// Tab goes through the fields in their order, then to the buttons, then to the rows that were found.
+    bool focusNextPrevChild(bool next) override;
     void showEvent(QShowEvent* event) override;
     void closeEvent(QCloseEvent* event) override;
 

@@ -4,6 +4,7 @@
 #include <QLineEdit>
 #include <QPushButton>
 #include <QRadioButton>
+#include <QTableView>
 #include <QTreeWidget>
 
 #include "program/alarmlog/center_alarm.h"
@@ -95,6 +96,7 @@ private slots:
     void asksBeforeProjectsAreLost();
     void storesGeneralSettings();
     void theSingleMapStays();
+    void tabGoesToFieldsFirst();
     void fitsASmallScreen_data();
     void fitsASmallScreen();
     void saysThatRowsAreMissing();
@@ -251,6 +253,34 @@ void SettingsWindowTest::theSingleMapStays()
     QCOMPARE(map->currentText(), LoadText(662 + quint32(used)));
     Window::button(&page, 632)->click();
     QCOMPARE(ReadSysConfig().SwitchMap, used);
+}
+
+void SettingsWindowTest::tabGoesToFieldsFirst()
+{
+    Window shell;
+    shell.window->activateWindow();
+    QVERIFY(QTest::qWaitForWindowActive(shell.window.get()));
+    auto tree = shell.window->findChild<QTreeWidget*>();
+    for (const quint32 title : {468, 476, 478, 1150}) {
+        const SettingsPage* page = shell.open(title);
+        tree->setFocus();
+        int fields = 0, buttons = 0;
+        do {
+            QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
+            const QWidget* now = QApplication::focusWidget();
+            if (!page->isAncestorOf(now) || qobject_cast<const QTableView*>(now))
+                continue;
+            if (qobject_cast<const QPushButton*>(now)) {
+                ++buttons;
+            } else {
+                ++fields;
+                QVERIFY2(buttons == 0, qPrintable(QString::number(title)));
+            }
+        } while (QApplication::focusWidget() != tree && fields + buttons < 100);
+        QVERIFY(fields > 0 && buttons > 0 && fields + buttons < 100);
+        QTest::keyClick(tree, Qt::Key_Backtab);
+        QVERIFY(QApplication::focusWidget() != tree);
+    }
 }
 
 void SettingsWindowTest::fitsASmallScreen_data()
