@@ -106,7 +106,7 @@ void PlaybackTest::camerasPlayTogether()
     page.left().findChild<QComboBox*>()->setCurrentIndex(location);
     RecordGroup& group = page.group();
     recorded.open(recorded.cameras.front().PUID);
-    QTRY_COMPARE_WITH_TIMEOUT(group.state(), RecordGroup::State::Ready, 10'000);
+    QTRY_COMPARE_WITH_TIMEOUT(group.state(), RecordGroup::State::Ready, firstPicture);
     QVERIFY(page.bottom().timeLine().GetSegmentCount(0) > 0);
     QCOMPARE(page.left().place().has_value(), location == 1);
 
@@ -145,7 +145,7 @@ void PlaybackTest::windowsSayWhatHappens()
     Recorded recorded;
     RecordGroup& group = recorded.page.group();
     recorded.open(recorded.cameras.front().PUID);
-    QTRY_COMPARE_WITH_TIMEOUT(group.state(), RecordGroup::State::Ready, 10'000);
+    QTRY_COMPARE_WITH_TIMEOUT(group.state(), RecordGroup::State::Ready, firstPicture);
     recorded.press(CToolbarPlayBack::Play);
     const auto isPlaying = [&group](int window) {
         return group.channel(window).state() == RecordedChannel::State::Playing;
@@ -178,7 +178,7 @@ void PlaybackTest::clipsAndSnapshotsAreKept()
     const RecordedChannel& channel = page.group().channel(0);
     QSignalSpy notes(&recorded.app, &CDunmarrowApp::note);
     recorded.open(recorded.cameras.front().PUID);
-    QTRY_COMPARE_WITH_TIMEOUT(page.group().state(), RecordGroup::State::Ready, 10'000);
+    QTRY_COMPARE_WITH_TIMEOUT(page.group().state(), RecordGroup::State::Ready, firstPicture);
     recorded.press(CToolbarPlayBack::Play);
     QTRY_COMPARE_WITH_TIMEOUT(channel.state(), RecordedChannel::State::Playing, firstPicture);
 
@@ -209,7 +209,7 @@ void PlaybackTest::downloadsSayHowTheyEnd()
 {
     Recorded recorded;
     recorded.open(recorded.cameras.front().PUID);
-    QTRY_COMPARE_WITH_TIMEOUT(recorded.page.group().state(), RecordGroup::State::Ready, 10'000);
+    QTRY_COMPARE_WITH_TIMEOUT(recorded.page.group().state(), RecordGroup::State::Ready, firstPicture);
     recorded.press(CToolbarPlayBack::Download);
     auto dialog = recorded.page.findChild<CRecFileDownDlg*>();
     const auto times = dialog->findChildren<QDateTimeEdit*>(); // from, to
@@ -282,7 +282,7 @@ void PlaybackTest::windowsBelongToCameras()
     };
     const QImage withAdvice = firstWindow();
     recorded.open(device.PUID);
-    QTRY_COMPARE_WITH_TIMEOUT(page.group().state(), RecordGroup::State::Ready, 10'000);
+    QTRY_COMPARE_WITH_TIMEOUT(page.group().state(), RecordGroup::State::Ready, firstPicture);
     QVERIFY(firstWindow() != withAdvice); // on how to open what is open now
     for (size_t i = 0; i < cameras.size(); ++i)
         QCOMPARE(page.grid().GetGridWindow(int(i))->GetVideoRequest().GUID, i ? cameras[i].GUID : DeviceId());
@@ -326,7 +326,7 @@ void PlaybackTest::failuresAreToldAndAskedAgain()
     QTRY_VERIFY(says(277));
     recorded.platform.reply("VodServerQueryReq", {}, 0);
     recorded.page.left().OpenSelected();
-    QTRY_COMPARE_WITH_TIMEOUT(recorded.page.group().state(), RecordGroup::State::Ready, 10'000);
+    QTRY_COMPARE_WITH_TIMEOUT(recorded.page.group().state(), RecordGroup::State::Ready, firstPicture);
     QVERIFY(!says(277));
 }
 

@@ -39,6 +39,8 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
     static int count = 1;
     static char* arguments[] = {const_cast<char*>("fuzz"), nullptr};
     static const QCoreApplication application(count, arguments);
+    static const bool inMemory = qputenv("TMPDIR", "/dev/shm"); // thousands of files needn't reach a disk
+    Q_UNUSED(inMemory)
     static const Home home;
     static const std::array<SettingsFile, 6> files{{
         {u"AlarmSet.db"_s,
