@@ -51,7 +51,11 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
              WriteAlarmSet(set, 0);
          }},
         {u"TreeData.db"_s, readPlans},
-        {u"SMS.dat"_s, [] { writeMessagePresets(readMessagePresets(), nullptr); }},
+        {u"SMS.dat"_s,
+         [] {
+             QString error;
+             writeMessagePresets(readMessagePresets(), &error);
+         }},
         {u"PetrolStation.xml"_s,
          [] {
              if (const auto cache = ReadStationCache())
