@@ -119,7 +119,8 @@ struct History::AlarmFilter
             (!areaId.isEmpty() && areaId != fleet.areas()[size_t(itsDevice.area)].id) ||
             (!card.isEmpty() && (itsType != 5 || card != itsDevice.card())))
             return false;
-        // A character for each subtype; fences and lines follow the vehicle's own alarms. Unusual alarms have none.
+        // A character for each subtype; fences and lines follow the vehicle's own alarms. Unusual alarms have
+        // none.
         const int digit = subtype < 1000 ? subtype : subtype - 973;
         return subtypes.isEmpty() || (digit >= 0 && digit < subtypes.size() && subtypes[digit] != u'0');
     }

@@ -34,7 +34,8 @@ static int run(int argc, char* argv[])
 
 int main(int argc, char* argv[])
 {
-    // Many threads take and free pictures: with an arena for each, memory that was freed stays and grows by the hour.
+    // Many threads take and free pictures: with an arena for each, memory that was freed stays and grows by
+    // the hour.
     mallopt(M_ARENA_MAX, 4);
     // Threads that still wait for a server that never answers must not see the program's constants go.
     std::quick_exit(run(argc, argv));

@@ -36,7 +36,9 @@ std::optional<CFstreamProvider::Level> CFstreamProvider::readLevel(const QString
     const auto width = reader.read<quint32>(), height = reader.read<quint32>();
     level.isJpeg = reader.text(4) == "JPG";
     // The grid must be that of the pixels, or nobody knows where a tile lies.
-    const auto count = [&level](quint32 pixels) { return (quint64(pixels) + level.tileSize - 1) / level.tileSize; };
+    const auto count = [&level](quint32 pixels) {
+        return (quint64(pixels) + level.tileSize - 1) / level.tileSize;
+    };
     if (!reader.ok() || level.tileSize == 0 || level.tileSize > largestTile || rows == 0 || columns == 0 ||
         width > INT_MAX || height > INT_MAX || count(width) != columns || count(height) != rows ||
         !(minX < maxX) || !(minY < maxY))

@@ -81,8 +81,8 @@ const CProjection* CGeoTileLayer::GetSpatialRef() const
     return provider ? provider->GetSpatialRef() : nullptr;
 }
 
-/// How much larger than its own pixels a tile is on the screen. In quarters, as desktops are scaled: on a screen
-/// that is hardly finer than usual the tiles stay sharp.
+/// How much larger than its own pixels a tile is on the screen. In quarters, as desktops are scaled: on a
+/// screen that is hardly finer than usual the tiles stay sharp.
 static double tileZoom()
 {
     return std::max(std::round(CRenderManager::m_RenderContex.Zoom() * 4) / 4, 1.0);

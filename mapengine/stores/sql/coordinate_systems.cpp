@@ -11,7 +11,8 @@ static const QString ownAuthority = u"velmora"_s;
 
 QString SystemOfSrid(ISqlConnection& database, int srid)
 {
-    const auto rows = database.Query(u"SELECT auth_name, proj4text FROM spatial_ref_sys WHERE srid=%1"_s.arg(srid));
+    const auto rows =
+        database.Query(u"SELECT auth_name, proj4text FROM spatial_ref_sys WHERE srid=%1"_s.arg(srid));
     if (!rows->Next())
         return {};
     const QString text = rows->GetValue(1).toString().trimmed();
@@ -67,9 +68,9 @@ std::optional<int> SridOfSystem(ISqlConnection& database, const QString& definit
                          .GetValue(u"SELECT coalesce(max(srid),950000)+1 FROM spatial_ref_sys "
                                    "WHERE srid BETWEEN 950000 AND 998998"_s)
                          .toInt();
-    const bool ownNumber = code > 0 && code <= 998999 &&
-                           database.GetValue(u"SELECT count(*) FROM spatial_ref_sys WHERE srid=%1"_s.arg(code))
-                                   .toInt() == 0;
+    const bool ownNumber =
+        code > 0 && code <= 998999 &&
+        database.GetValue(u"SELECT count(*) FROM spatial_ref_sys WHERE srid=%1"_s.arg(code)).toInt() == 0;
     const int srid = ownNumber ? code : free;
     const QString wkt = takesWkt(database) ? wktOf(system->GetDefinition()) : QString();
     database.Execute(

@@ -5,9 +5,9 @@
 
 using namespace Qt::StringLiterals;
 
-static constexpr std::array names = {"GEOMETRY"_L1,        "POINT"_L1,        "LINESTRING"_L1,
-                                     "POLYGON"_L1,         "MULTIPOINT"_L1,   "MULTILINESTRING"_L1,
-                                     "MULTIPOLYGON"_L1,    "GEOMETRYCOLLECTION"_L1};
+static constexpr std::array names = {
+    "GEOMETRY"_L1,   "POINT"_L1,           "LINESTRING"_L1,   "POLYGON"_L1,
+    "MULTIPOINT"_L1, "MULTILINESTRING"_L1, "MULTIPOLYGON"_L1, "GEOMETRYCOLLECTION"_L1};
 
 QString Quoted(const QString& name)
 {
