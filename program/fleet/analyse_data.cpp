@@ -47,7 +47,7 @@ CAnalyseDataDlg::CAnalyseDataDlg(CDunmarrowApp& app, QWidget* parent)
     resize(1080, 720);
     Theme::setLook(queryButton, Theme::Look::MainButton);
     Theme::setLook(status, Theme::Look::Error);
-    form->row()->addWidget(queryButton);
+    form->addButton(queryButton);
     for (QLabel* colours : {vehicleLegend, dataLegend})
         colours->setTextFormat(Qt::RichText);
     auto legends = new QHBoxLayout;

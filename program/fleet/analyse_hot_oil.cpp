@@ -86,6 +86,8 @@ CAnalyseHotOil::CAnalyseHotOil(CDunmarrowApp& app, QWidget* parent)
     layout->addLayout(filters);
     layout->addWidget(list, 1);
     layout->addWidget(progress);
+    setTabOrder(range, exportButton);
+    setTabOrder(exportButton, startButton);
 
     connect(startButton, &QPushButton::clicked, this, [this] { isRunning ? stop() : start(); });
     connect(exportButton, &QPushButton::clicked, this, &CAnalyseHotOil::exportRows);

@@ -56,7 +56,7 @@ CDlgFuelConsumption::CDlgFuelConsumption(CDunmarrowApp& app)
     rate->setFixedWidth(100);
 
     for (QPushButton* button : {exportButton, queryButton})
-        form->row()->addWidget(button);
+        form->addButton(button);
     auto foot = new QHBoxLayout;
     foot->addWidget(status, 1);
     foot->addWidget(addressButton);

@@ -34,6 +34,7 @@ RecordForm::RecordForm(CDunmarrowApp& app, LogTimeSpan* span, bool offersAll)
     vehicle->setMinimumWidth(140); // where there is little room
     serverList->setMinimumWidth(140);
     firstRow->addWidget(time, 1);
+    lastInOrder = serverList;
     auto fields = new QHBoxLayout;
     for (QWidget* widget : std::initializer_list<QWidget*>{vehicleLabel, vehicle, locationLabel, location,
                                                            serverLabel, serverList, trouble})
@@ -59,6 +60,13 @@ RecordForm::RecordForm(CDunmarrowApp& app, LogTimeSpan* span, bool offersAll)
     });
     ReloadTexts();
     findServers();
+}
+
+void RecordForm::addButton(QWidget* button)
+{
+    firstRow->addWidget(button);
+    setTabOrder(lastInOrder, button);
+    lastInOrder = button;
 }
 
 void RecordForm::ReloadTexts()

@@ -28,10 +28,10 @@ public:
     bool fromStorage() const;
     /// The storage server chosen for a single vehicle.
     RecordPlace place() const;
-    /// The row of the span, for buttons at its end.
-    QHBoxLayout* row() const { return firstRow; }
+    /// Puts a button at the end of the span's row. Tab comes to it after the fields.
+    void addButton(QWidget* button);
 
-    /// The buttons in the row stay as they are.
+    /// The buttons stay as they are.
     void setFieldsEnabled(bool enabled);
 
     void ReloadTexts();
@@ -42,6 +42,7 @@ private:
     CDunmarrowApp& app;
     LogTimeSpan* time;
     QHBoxLayout* firstRow;
+    QWidget* lastInOrder; ///< of Tab
     QLabel* vehicleLabel;
     VehicleBox* vehicle;
     QLabel* locationLabel;
