@@ -1,5 +1,6 @@
 // The analyses find what the demo platform hides in its past.
 
+#include <QComboBox>
 #include <QDateEdit>
 #include <QLabel>
 #include <QLineEdit>
@@ -10,6 +11,7 @@
 
 #include "program/controls/num_edit.h"
 #include "program/controls/texts.h"
+#include "program/fleet/analyse_data.h"
 #include "program/fleet/analyse_hot_oil.h"
 #include "program/fleet/fuel_consumption.h"
 #include "program/fleet/record_analysis.h"
@@ -49,6 +51,7 @@ class VehiclesPastTest : public Test
 private slots:
     void initTestCase() { client = std::make_unique<Client>(DemoOptions{.vehicles = 12, .tankers = true}); }
     void cleanupTestCase() { client.reset(); }
+    void tabGoesToFieldsFirst();
 
     void fuelIsStolenInLayBys();
     void vehiclesHaveTheirStates();
@@ -182,6 +185,19 @@ void VehiclesPastTest::aDriveTakesItsLitres()
     QVERIFY2(std::abs(results[0] / driven - 1) < 0.01,
              qPrintable(u"%1, not %2"_s.arg(results[0]).arg(driven)));
     QVERIFY(std::abs(results[1] - results[0] * 0.3) < 0.01);
+}
+
+void VehiclesPastTest::tabGoesToFieldsFirst()
+{
+    const CAnalyseDataDlg data(client->app, nullptr);
+    const CAnalyseHotOil hotOil(client->app, nullptr);
+    for (const QWidget* window : std::initializer_list<const QWidget*>{&data, &hotOil}) {
+        bool hasPassedVehicle = false; // it stands below the row with the buttons
+        for (const QWidget* widget = window->nextInFocusChain(); !qobject_cast<const QPushButton*>(widget);
+             widget = widget->nextInFocusChain())
+            hasPassedVehicle |= qobject_cast<const VehicleBox*>(widget) != nullptr;
+        QVERIFY(hasPassedVehicle);
+    }
 }
 
 QTEST_MAIN(VehiclesPastTest)
