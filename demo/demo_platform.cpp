@@ -52,7 +52,7 @@ public:
         locks.changed = [this](int vehicle) { alarms.raise(vehicle, AlarmTypes::lockState, true, "400"); };
         queries.bringOnLine = [this](int device) { alarms.raise(device, AlarmTypes::onLine, true, "000"); };
         if (options.lively)
-            liveliness.emplace(fleet, settings, drives, central, alarms, options.seed);
+            liveliness.emplace(fleet, settings, drives, central, alarms, options.alarmPace, options.seed);
         if (options.firmwareServer && files.start())
             ports.files = files.port();
         connect(&cards, &QTimer::timeout, this, [this] { presentCard(); });

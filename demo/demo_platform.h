@@ -17,6 +17,7 @@ struct DemoOptions
     /// In the two weeks before the platform started, besides those that come from driving; 0: no alarm at
     /// all, and recordings in files of whole hours.
     int alarmsADay = 200;
+    int alarmPace = 1;           ///< times as many alarms as usual while it is lively
     int snapshotSeconds = 600;   ///< between the pictures that each camera takes by schedule
     bool firmwareServer = false; ///< devices can fetch firmware; takes a moment to start
 };

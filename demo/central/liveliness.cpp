@@ -11,14 +11,14 @@ constexpr int parts = 20; ///< of the fleet, one after the other within a second
 } // namespace
 
 Liveliness::Liveliness(Fleet& fleet, const DeviceSettings& settings, Drives& drives, Central& central,
-                       Alarms& alarms, quint32 seed)
+                       Alarms& alarms, int alarmPace, quint32 seed)
     : fleet(fleet), settings(settings), drives(drives), central(central), alarms(alarms), random(seed)
 {
     connect(&driving, &QTimer::timeout, this, &Liveliness::drive);
     driving.setTimerType(Qt::PreciseTimer);
     driving.start(1000ms / parts);
     connect(&surprises, &QTimer::timeout, this, &Liveliness::surprise);
-    surprises.start(7s);
+    surprises.start(7000ms / alarmPace);
 }
 
 void Liveliness::drive()

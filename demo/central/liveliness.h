@@ -14,7 +14,7 @@ class Liveliness : public QObject
 {
 public:
     Liveliness(Fleet& fleet, const DeviceSettings& settings, Drives& drives, Central& central, Alarms& alarms,
-               quint32 seed);
+               int alarmPace, quint32 seed);
 
 private:
     void drive();

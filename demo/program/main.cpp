@@ -29,6 +29,7 @@ int main(int argc, char* argv[])
     parser.addOption({u"firmware"_s, u"Starts an FTP server from which devices fetch firmware"_s});
     const DemoOptions usual;
     parser.addOption({u"alarms"_s, u"Alarms a day in the past"_s, u"N"_s, QString::number(usual.alarmsADay)});
+    parser.addOption({u"alarm-pace"_s, u"Times as many new alarms as usual"_s, u"N"_s, u"1"_s});
     parser.addOption({u"snapshots"_s, u"Seconds between the pictures that cameras take by schedule"_s, u"N"_s,
                       QString::number(usual.snapshotSeconds)});
     parser.process(application);
@@ -40,6 +41,7 @@ int main(int argc, char* argv[])
                                  .tankers = parser.isSet(u"tankers"_s),
                                  .pictureHeight = parser.value(u"height"_s).toInt(),
                                  .alarmsADay = parser.value(u"alarms"_s).toInt(),
+                                 .alarmPace = std::max(1, parser.value(u"alarm-pace"_s).toInt()),
                                  .snapshotSeconds = std::max(1, parser.value(u"snapshots"_s).toInt()),
                                  .firmwareServer = parser.isSet(u"firmware"_s)});
     if (platform.port() == 0) {
