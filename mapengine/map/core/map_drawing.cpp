@@ -50,7 +50,7 @@ private:
 void prepare(CGeoRender& render, double scale)
 {
     render.ClearRender();
-    render.SetScale(int(scale));
+    render.SetScale(int(std::min(scale, double(std::numeric_limits<int>::max()))));
     render.SetLineType(1, 0);
     render.SetFillType(1, 0);
     render.SetPointType(1, 0);

@@ -112,6 +112,12 @@ void readLayers(const XmlElement& group, const QString& folder, const std::map<Q
 }
 
 /// By number. Between levels that are far apart, those in between get scales in between.
+/// In pixels per unit. With others, places in the window would be no numbers.
+bool isScale(double scale)
+{
+    return scale > 1e-30 && scale < 1e30;
+}
+
 std::vector<StoredMap::Level> readLevels(const XmlElement* scales)
 {
     std::map<int, StoredMap::Level> known;
@@ -121,7 +127,8 @@ std::vector<StoredMap::Level> readLevels(const XmlElement* scales)
         settings.Visit("ID"_L1, level.level);
         settings.Visit("ScaleX"_L1, level.scaleX);
         settings.Visit("ScaleY"_L1, level.scaleY);
-        if (level.level >= 1 && level.level <= MapView::maxLevels && level.scaleX > 0 && level.scaleY > 0)
+        if (level.level >= 1 && level.level <= MapView::maxLevels && isScale(level.scaleX) &&
+            isScale(level.scaleY))
             known[level.level] = level;
     }
     std::vector<StoredMap::Level> levels;

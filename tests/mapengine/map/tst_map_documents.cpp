@@ -335,7 +335,8 @@ void MapDocumentsTest::levelsInBetween()
     const QString path = folder.filePath(u"levels.xml"_s);
     QVERIFY(writeFile(path,
                       "<Map><Scale><Level><ID>5</ID><ScaleX>0.16</ScaleX><ScaleY>0.16</ScaleY></Level>"
-                      "<Level><ID>2</ID><ScaleX>0.02</ScaleX><ScaleY>0.02</ScaleY></Level></Scale></Map>"));
+                      "<Level><ID>2</ID><ScaleX>0.02</ScaleX><ScaleY>0.02</ScaleY></Level>"
+                      "<Level><ID>1</ID><ScaleX>1e308</ScaleX><ScaleY>1</ScaleY></Level></Scale></Map>"));
     MapOnPaper map({100, 100});
     QVERIFY(map.LoadMapFile(path));
     QCOMPARE(map.GetLevelScale(3), 0.04);
