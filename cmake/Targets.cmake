@@ -4,7 +4,8 @@
 #   Every tst_*.cpp of this folder as a test program of its own.
 # dunmarrow_fuzz(NAME [LINK target...])
 #   fuzz_NAME.cpp, whose seeds (seeds/NAME/*) run as an ordinary test, whole, cut and altered. In the preset
-#   fuzz it is a fuzzer, which its test runs for a minute.
+#   fuzz it is a fuzzer, which its test runs for a minute; what breaks it is kept in the build folder's
+#   corpus/NAME. The target fuzzers builds them all.
 # dunmarrow_symbols(TARGET FOLDER description... [DEPENDS picture...])
 #   A symbol library of the map, made in a folder from readable descriptions (see mapengine/render/tools/symbolc.cpp).
 
@@ -60,15 +61,19 @@ function(dunmarrow_tests)
     endforeach()
 endfunction()
 
+add_custom_target(fuzzers)
+
 function(dunmarrow_fuzz name)
     cmake_parse_arguments(PARSE_ARGV 1 ARG "" "" "LINK")
     add_executable(fuzz_${name} fuzz_${name}.cpp)
+    add_dependencies(fuzzers fuzz_${name})
     target_link_libraries(fuzz_${name} PRIVATE ${ARG_LINK})
     if(DUNMARROW_FUZZ)
         set(found ${PROJECT_BINARY_DIR}/corpus/${name})
         file(MAKE_DIRECTORY ${found})
         target_link_options(fuzz_${name} PRIVATE -fsanitize=fuzzer)
-        dunmarrow_add_test(fuzz_${name} fuzz_${name} -max_total_time=60 ${found} seeds/${name})
+        dunmarrow_add_test(fuzz_${name} fuzz_${name} -max_total_time=60 -timeout=10 -artifact_prefix=${found}/
+            ${found} seeds/${name})
     else()
         target_sources(fuzz_${name} PRIVATE ${PROJECT_SOURCE_DIR}/tests/testing/replay_seeds.cpp)
         dunmarrow_add_test(fuzz_${name} fuzz_${name})

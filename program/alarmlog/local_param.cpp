@@ -110,7 +110,7 @@ void CDlgLocalParam::addFolder(QGridLayout* grid, quint32 name, QString SysConfi
     grid->addWidget(folder.browse, row, 2);
     grid->addWidget(folder.open, row, 3);
     connect(folder.browse, &QPushButton::clicked, this, [this, folder] { browse(folder); });
-    connect(folder.open, &QPushButton::clicked, this, [this, folder] { open(folder); });
+    connect(folder.open, &QPushButton::clicked, this, [this, folder] { openFolder(folder); });
     folders.push_back(folder);
 }
 
@@ -246,7 +246,7 @@ void CDlgLocalParam::browse(const Folder& folder)
         folder.path->setText(dialog.selectedFiles().constFirst());
 }
 
-void CDlgLocalParam::open(const Folder& folder)
+void CDlgLocalParam::openFolder(const Folder& folder)
 {
     const QString path = folder.path->text().trimmed();
     if (!QDir::isAbsolutePath(path) || !QDir(path).exists())

@@ -54,7 +54,7 @@ private:
     void addSoundChoice(QGridLayout* grid, quint32 name, SoundBit bit);
     void followAlarmSound();
     void browse(const Folder& folder);
-    void open(const Folder& folder);
+    void openFolder(const Folder& folder);
     void tell(Theme::Look look, const QString& text);
 
     CDunmarrowApp& app;

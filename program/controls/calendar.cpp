@@ -169,7 +169,7 @@ void CNewCalendarWnd::paintEvent(QPaintEvent*)
     painter.fillRect(0, 0, width(), titleHeight, QColor(Theme::bar));
 
     painter.setPen(QColor(Theme::text));
-    const auto between = [this](const CPngButton* left, const CPngButton* right) {
+    const auto between = [](const CPngButton* left, const CPngButton* right) {
         return QRect(left->geometry().right(), 0, right->x() - left->geometry().right(), titleHeight);
     };
     constexpr quint32 january = 1079, sunday = 1091, year = 1098;

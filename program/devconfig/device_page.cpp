@@ -115,7 +115,10 @@ bool DevicePage::save()
         return result;
     };
     newestSet = ++setCount;
-    const auto sending = sets.emplace(sets.end(), current, newestSet, over->get_future().share());
+    const auto sending = sets.emplace(sets.end());
+    sending->to = current;
+    sending->number = newestSet;
+    sending->over = over->get_future().share();
     sending->request.start(send, [this, sending](KestriloResult result) {
         sending->result = result;
         setEnded(sending->to.PUID);

@@ -109,10 +109,10 @@ private:
     struct Sending
     {
         VideoRequest to;
-        int number;
+        int number = 0;
         std::shared_future<void> over; ///< ready when the next ones may follow
-        std::optional<KestriloResult> result{};
-        BackgroundRequest request{};
+        std::optional<KestriloResult> result;
+        BackgroundRequest request;
     };
 
     bool holdsValues() const { return state >= State::Ready; }

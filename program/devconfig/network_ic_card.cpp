@@ -52,7 +52,7 @@ void CNetworkSubICCard::ReloadTexts()
     okButton->setText(LoadText(37));
 }
 
-void CNetworkSubICCard::open(const QString& list)
+void CNetworkSubICCard::edit(const QString& list)
 {
     for (qsizetype i = 0; i < qsizetype(locks.size()); ++i)
         locks[size_t(i)]->setChecked(i < list.size() && list[i] != u'0');
@@ -95,7 +95,7 @@ CNetworkICCard::CNetworkICCard(CDunmarrowApp& app)
         });
         connect(row.edit, &QPushButton::clicked, this, [this, card] {
             editedCard = card;
-            editor->open(rows[card].list->text());
+            editor->edit(rows[card].list->text());
         });
         form.addValue([this, card] { showCard(card); }, [this, card] { takeCard(card); });
     }

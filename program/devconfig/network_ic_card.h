@@ -13,7 +13,7 @@ class CNetworkSubICCard : public CCuDialog
 public:
     explicit CNetworkSubICCard(QWidget* parent);
 
-    void open(const QString& list);
+    void edit(const QString& list);
     void ReloadTexts() override;
 
 signals:

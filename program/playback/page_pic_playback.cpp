@@ -40,7 +40,7 @@ CPagePicPlayback::CPagePicPlayback(CDunmarrowApp& app)
     row->addWidget(splitter);
     row->addLayout(column, 1);
 
-    connect(leftPane, &SearchPane::open, this, &CPagePicPlayback::QueryPictures);
+    connect(leftPane, &SearchPane::wanted, this, &CPagePicPlayback::QueryPictures);
     connect(leftPane, &SearchPane::nothingSelected, this, [this] {
         if (source.channel().GUID.isEmpty())
             showMessage(LoadText(1231), LoadText(1209), MessageKind::Notice);

@@ -53,7 +53,7 @@ CPagePlayback::CPagePlayback(CDunmarrowApp& app)
         if (!hasAny || showMessage(LoadText(1229), LoadText(1209), MessageKind::Question))
             SetMode(Mode(chosen));
     });
-    connect(leftPane, &SearchPane::open, this, &CPagePlayback::PlayChannel);
+    connect(leftPane, &SearchPane::wanted, this, &CPagePlayback::PlayChannel);
     connect(leftPane, &SearchPane::nothingSelected, this,
             [] { showMessage(LoadText(1231), LoadText(1209), MessageKind::Notice); });
     connect(windows, &CMngPlayBack::selectionChanged, this, &CPagePlayback::showSelected);

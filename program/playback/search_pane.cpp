@@ -178,7 +178,7 @@ void SearchPane::OpenSelected()
     if (opensNext)
         lookAgain();
     else
-        emit open(*selected());
+        emit wanted(*selected());
 }
 
 // --- The form ---

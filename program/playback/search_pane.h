@@ -37,7 +37,7 @@ public:
 
 signals:
     /// The operator wants to see what there is of a device or channel; place() is known.
-    void open(const VideoRequest& what);
+    void wanted(const VideoRequest& what);
     /// The search button was pressed with nothing selected.
     void nothingSelected();
 

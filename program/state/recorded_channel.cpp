@@ -109,8 +109,8 @@ void RecordedChannel::open(const VxPlayMaster& master, const QDateTime& time)
 
     alive = std::make_shared<bool>(true);
     isLost = false;
-    const auto tell = [this, wanted = std::weak_ptr(alive)](auto change) {
-        callOnGuiThread([this, wanted, change] {
+    const auto tell = [wanted = std::weak_ptr(alive)](auto change) {
+        callOnGuiThread([wanted, change] {
             if (!wanted.expired())
                 change();
         });

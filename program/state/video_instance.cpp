@@ -29,7 +29,7 @@ void CVideoInstance::cancel()
 void CVideoInstance::Start(const void* user, Subscriber subscriber)
 {
     std::lock_guard lock(mutex);
-    subscribers.push_back(std::make_shared<Entry>(user, std::move(subscriber)));
+    subscribers.push_back(std::make_shared<Entry>(Entry{user, std::move(subscriber)}));
     if (!opener.joinable())
         opener = std::jthread([this](const std::stop_token& stop) { run(stop); });
 }

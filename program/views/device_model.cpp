@@ -110,7 +110,7 @@ void DeviceModel::rebuild()
         parent.devicesOnLine += items[i].devicesOnLine;
     }
     for (size_t i = 0; i < items.size(); ++i)
-        sort(int(i));
+        sortChildren(int(i));
     endResetModel();
 }
 
@@ -156,7 +156,7 @@ int DeviceModel::folderOf(int device, const Item& channel)
     return add(std::move(folder), device);
 }
 
-void DeviceModel::sort(int parent)
+void DeviceModel::sortChildren(int parent)
 {
     std::vector<int>& children = items[size_t(parent)].children;
     if (items[size_t(parent)].kind > DeviceNodeKind::Area)
@@ -182,7 +182,7 @@ void DeviceModel::sortNow()
     emit layoutAboutToBeChanged();
     const QModelIndexList before = persistentIndexList();
     for (const int parent : std::exchange(unsorted, {}))
-        sort(parent);
+        sortChildren(parent);
     QModelIndexList after;
     for (const QModelIndex& index : before)
         after.append(indexOf(itemOf(index)));

@@ -96,7 +96,7 @@ private:
     bool holds(const DEVICE_NODE& node) const;
     int add(Item item, int parent);
     int folderOf(int device, const Item& channel);
-    void sort(int parent);
+    void sortChildren(int parent);
     void sortLater(int parent);
     void sortNow();
 

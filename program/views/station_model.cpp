@@ -67,12 +67,12 @@ void StationModel::rebuild()
         items[size_t(parent)].children.push_back(number);
         byId.emplace(idOf(station.node), number);
     }
-    sort();
+    sortAll();
     checkOnly(wanted);
     endResetModel();
 }
 
-void StationModel::sort()
+void StationModel::sortAll()
 {
     std::vector<std::pair<bool, QString>> keys;
     for (const Item& item : items)

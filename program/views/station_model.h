@@ -58,7 +58,7 @@ private:
         Qt::CheckState check = Qt::Unchecked;
     };
     void rebuild();
-    void sort();
+    void sortAll();
     void checkOnly(const std::vector<QString>& codes);
     void updateChecks();
     template <typename Visit>

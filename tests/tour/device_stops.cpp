@@ -68,7 +68,7 @@ void deviceLocks(Tour& tour)
         tour.picture(u"device-765"_s, &window);
         const auto cards = window.findChild<CNetworkICCard*>();
         open(cards);
-        cards->findChild<CNetworkSubICCard*>()->open(u"111100000000"_s);
+        cards->findChild<CNetworkSubICCard*>()->edit(u"111100000000"_s);
         tour.picture(u"device-766"_s, &window);
         window.ClosePage();
     }

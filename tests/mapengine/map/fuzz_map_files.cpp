@@ -10,6 +10,7 @@
 #include "mapengine/map/themes/point_theme.h"
 #include "tests/mapengine/map/map_on_paper.h"
 #include "tests/mapengine/map/valued_store.h"
+#include "tests/testing/home.h"
 
 using namespace Qt::StringLiterals;
 
@@ -22,6 +23,7 @@ CGeoMap& prepare()
     static char* arguments[] = {name, nullptr};
     static const auto* const application = new QGuiApplication(count, arguments);
     Q_UNUSED(application)
+    static const Home home;
     CRenderManager::GetRenderManager().InitRoot(u"seeds"_s); // for the built-in styles
     return *new MapOnPaper({80, 60});
 }
@@ -47,6 +49,7 @@ void add(CGeoMap& map, StoredMap stored)
     map.SetMapColor(stored.mapColor.value_or(0));
     for (StoredLayer& one : stored.layers)
         map.GetGeoLayerList()->AddLayer(std::move(one.layer));
+    map.SetProject({}); // tiles bring their system, but workspaces leave them out
 }
 
 /// No layer is hidden, and all have data but those that read it on other threads, which would take its time.

@@ -10,6 +10,7 @@
 #include "program/state/station_cache.h"
 #include "program/state/sys_config.h"
 #include "support/base/files.h"
+#include "support/base/xml.h"
 #include "tests/testing/home.h"
 
 using namespace Qt::StringLiterals;
@@ -31,6 +32,14 @@ void readPlans()
     plans.showNextStep();
     plans.showNextStep();
     plans.stop();
+}
+
+/// Reading the settings makes the folders that they name, wherever those are.
+bool namesFolder(const XmlElement& element)
+{
+    const QString text = element.text.trimmed();
+    return text.startsWith(u'/') || text.startsWith(u'\\') ||
+           std::ranges::any_of(element.children, namesFolder);
 }
 } // namespace
 
@@ -69,6 +78,8 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
     const SettingsFile& file = files[data[0] % files.size()];
     const QString path = Folders::settings() + u'/' + file.name;
     const QByteArray content(reinterpret_cast<const char*>(data) + 1, qsizetype(size) - 1);
+    if (const auto document = parseXml(content); document && namesFolder(*document))
+        return 0;
     if (!writeFile(path, content))
         __builtin_trap();
     file.read();
