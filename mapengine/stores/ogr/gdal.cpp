@@ -48,6 +48,8 @@ void PrepareGdal()
         // Files and documents name what GDAL opens: it must load no libraries and start no programs.
         CPLSetConfigOption("GDAL_SKIP", "ODBC MSSQLSpatial PGeo GPSBabel OGR_OGDI");
         loadNoKeyLibraries();
+        // Else it takes a later system for an outdated one, and features lie beside their places.
+        CPLSetConfigOption("OSR_USE_NON_DEPRECATED", "NO");
         GDALAllRegister();
         constexpr GIntBig cache = 64 << 20; // else a twentieth of the memory fills with pixels
         GDALSetCacheMax64(cache);
