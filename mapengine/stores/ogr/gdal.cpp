@@ -65,22 +65,26 @@ void FailInGdal(const QString& what)
     throw StoreError{CDataInstanceMgr::WithoutPassword(why.isEmpty() ? what : what + u": "_s + why)};
 }
 
+QString SystemOf(const QString& definition)
+{
+    const auto known = CProjection::CreateProjection(definition);
+    if (!known)
+        return {};
+    return isWebMercator(known->GetDefinition()) ? QString(webMercatorDefinition) : known->GetDefinition();
+}
+
 QString SystemOf(const OGRSpatialReference* system)
 {
     if (!system)
         return {};
+    const char* code = system->GetAuthorityCode(nullptr);
+    if (const auto known = code ? CProjection::CreateProjection(atoi(code)) : nullptr)
+        return known->GetDefinition();
     char* exported = nullptr;
     const bool isKnown = system->exportToProj4(&exported) == OGRERR_NONE;
-    const QString text = QString::fromUtf8(exported).trimmed();
+    const QString text = QString::fromUtf8(exported);
     CPLFree(exported);
-    if (isWebMercator(text))
-        return webMercatorDefinition;
-    std::unique_ptr<CProjection> known;
-    if (const char* code = system->GetAuthorityCode(nullptr))
-        known = CProjection::CreateProjection(atoi(code));
-    if (!known && isKnown)
-        known = CProjection::CreateProjection(text);
-    return known ? known->GetDefinition() : QString();
+    return isKnown ? SystemOf(text) : QString();
 }
 
 bool ReadSystem(const QString& definition, OGRSpatialReference& system)
