@@ -416,8 +416,9 @@ QString OgrDataset::stateOfFiles() const
 {
     const QFileInfo main(path);
     QString text;
-    for (const QString& name : {path, main.path() + u'/' + main.completeBaseName() + u".dbf"_s,
-                                main.path() + u'/' + main.completeBaseName() + u".dat"_s}) {
+    const QString stem = main.path() + u'/' + main.completeBaseName();
+    for (const QString& name :
+         {path, stem + u".dbf"_s, stem + u".DBF"_s, stem + u".dat"_s, stem + u".DAT"_s}) {
         const QFileInfo part(name);
         text += u"%1 %2 "_s.arg(part.lastModified().toMSecsSinceEpoch()).arg(part.size());
     }

@@ -136,6 +136,13 @@ void MapFilesTest::othersChangeTheFiles()
     QCOMPARE(answerTo([&](auto done) { a->CommitEdit(done); }), QString());
     QCOMPARE(b->GetAllFeatureId().size(), 2u);
 
+    // Another program may write the values alone, and spell names in capitals.
+    const QString values = path.chopped(3) + u"DBF"_s;
+    QVERIFY(QFile::rename(path.chopped(3) + u"dbf"_s, values));
+    QVERIFY(b->BeginEdit() && b->InsertElement(point));
+    QVERIFY(writeFile(values, readFile(values).value_or(QByteArray()) + ' '));
+    QVERIFY(answerTo([&](auto done) { b->CommitEdit(done); }) != QString());
+
     // Gone for a while, as on a disk that is pulled out.
     const QString away = path + u".away"_s;
     QVERIFY(QFile::rename(path, away));
