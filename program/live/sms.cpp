@@ -34,8 +34,9 @@ protected:
         const QString text = source->text();
         if (text.size() <= LongestMessage)
             return QPlainTextEdit::insertFromMimeData(source);
+        const bool cutsOne = text[LongestMessage - 1].isHighSurrogate();
         QMimeData start;
-        start.setText(text.first(LongestMessage));
+        start.setText(text.first(LongestMessage - cutsOne));
         QPlainTextEdit::insertFromMimeData(&start);
     }
 };

@@ -304,6 +304,7 @@ void VehicleWindowsTest::findsVehiclesInAnArea()
     auto window = visible<CDlgSMSAndRegionalSearchVehicles>();
     QVERIFY(window);
     QCOMPARE(window->windowTitle(), LoadText(1069));
+    QCOMPARE(window->focusWidget(), messageText(window));
     auto list = window->findChild<CDlgRegionalSearchVehicles*>();
     auto message = window->findChild<CDlgSMS*>();
     QCOMPARE(list->GetRowCount(), 3);
