@@ -3,7 +3,7 @@
 #include <QAbstractItemView>
 #include <QScrollBar>
 
-/// A table whose columns stay where the operator scrolled them, whatever row is chosen, and by whichever cell.
+/// A table whose columns stay where the operator scrolled them when a row is chosen, by any cell.
 template <class View>
 class SteadyColumns : public View
 {
