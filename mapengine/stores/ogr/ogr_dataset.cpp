@@ -51,9 +51,8 @@ bool isShapefile(const QString& path)
 /// A dataset is several files with one name. Others of that name are none of its business.
 QFileInfoList filesOf(const QString& path)
 {
-    static const QStringList shapefile = {u"shp"_s, u"shx"_s, u"dbf"_s, u"prj"_s,
-                                          u"cpg"_s, u"qix"_s, u"sbn"_s, u"sbx"_s,
-                                          u"idm"_s, u"ind"_s},
+    static const QStringList shapefile = {u"shp"_s, u"shx"_s, u"dbf"_s, u"prj"_s, u"cpg"_s,
+                                          u"qix"_s, u"sbn"_s, u"sbx"_s, u"idm"_s, u"ind"_s},
                              mapInfo = {u"tab"_s, u"dat"_s, u"map"_s, u"id"_s, u"ind"_s};
     const QStringList& endings = isMapInfo(path) ? mapInfo : shapefile;
     QFileInfoList files;
@@ -66,7 +65,8 @@ QFileInfoList filesOf(const QString& path)
     return files;
 }
 
-/// GDAL finds nothing new by the indexes that it has made for a shapefile's fields: an edited one does without.
+/// GDAL finds nothing new by the indexes that it has made for a shapefile's fields: an edited one does
+/// without.
 bool isOutdatedByEdits(const QFileInfo& part, const QString& path)
 {
     static const QStringList indexes = {u"idm"_s, u"ind"_s};
