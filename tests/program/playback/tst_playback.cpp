@@ -239,6 +239,8 @@ void PlaybackTest::downloadsSayHowTheyEnd()
     recorded.platform.stallRecordings(true);
     start();
     dialog->close();
+    recorded.press(CToolbarPlayBack::Download); // to see how far it is
+    dialog->close();
     QVERIFY(folder.removeRecursively());
     recorded.platform.stallRecordings(false);
     QTRY_COMPARE_WITH_TIMEOUT(notes.size(), 1, 60'000);
