@@ -26,8 +26,6 @@ struct Client
             qWarning("no devices");
         cameras = camerasOnLine(app);
         std::erase_if(cameras, [](const VideoRequest& camera) { return camera.PuCategory != 1; });
-        // In the tree, areas stand in the order in which they came.
-        std::ranges::stable_sort(cameras, {}, [](const VideoRequest& camera) { return camera.PUID.text(); });
     }
 
     Home home;
