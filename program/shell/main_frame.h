@@ -44,7 +44,8 @@ private:
     void onToolBar(CToolBarDlg::Command command);
     void closeVideoOf(CPage::Number page);
     void showPlaybackMenu();
-    /// Asks whether to sign out or to end the program, in the words of those texts.
+    /// Asks whether to sign out or to end the program, in the words of those texts, and what becomes of
+    /// changes that are not saved.
     bool mayEnd(quint32 question, quint32 caption);
     void ToggleFullScreen();
     void openAnalysis();

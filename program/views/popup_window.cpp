@@ -45,11 +45,13 @@ void PopupWindow::present()
     showCentred(*this);
 }
 
-void PopupWindow::closeAllExcept(const PopupWindow* kept)
+bool PopupWindow::closeAllExcept(const PopupWindow* kept)
 {
+    bool all = true;
     for (QWidget* window : QApplication::topLevelWidgets()) {
         auto popup = qobject_cast<PopupWindow*>(window);
         if (popup && popup != kept && popup->isVisible())
-            popup->close();
+            all = popup->close() && all;
     }
+    return all;
 }

@@ -18,5 +18,6 @@ public:
     void present();
     /// Shows this one beside the others and leaves the keyboard where it is: nobody asked for it.
     void appear();
-    static void closeAllExcept(const PopupWindow* kept);
+    /// Closes all others, as far as they agree. Whether all did.
+    static bool closeAllExcept(const PopupWindow* kept);
 };
