@@ -1,5 +1,6 @@
-// How the memory of the whole program grows in a shift: the main window with 19 live windows beside the map,
-// the whole fleet on it, and alarms at 17 times the usual pace. On a virtual display:
+// How the memory of the whole program grows in a shift: the main window with 25 live windows beside the map,
+// the whole fleet on it, and alarms at 17 times the usual pace, each of which moves the map, opens its video,
+// is recorded and shows a notice. On a virtual display:
 //
 //   xvfb-run -a -s "-screen 0 1920x1080x24" build/release/bin/bench_shift [MINUTES]
 //
@@ -29,7 +30,7 @@ using namespace std::chrono;
 using namespace Qt::StringLiterals;
 
 namespace {
-constexpr int windows = 19;
+constexpr int windows = CMngPreview::Windows;
 constexpr int alarmPace = 17;
 
 /// In MB, without the files that are mapped.
@@ -55,7 +56,7 @@ bool begin(CDunmarrowApp& app)
     page->middle().SetLayout(CChildPreview::Layout::VideoAndMap);
     CMngPreview& grid = page->middle().grid();
     app.settings.AutoCloseTime = 0;
-    grid.SetSplit(CMngPreview::Windows, 0);
+    grid.SetSplit(windows, 0);
     std::vector<VideoRequest> cameras = camerasOnLine(app);
     cameras.resize(std::min<size_t>(cameras.size(), windows));
     grid.OpenChannels(cameras);
@@ -70,8 +71,9 @@ int main(int argc, char** argv)
     QApplication application(argc, argv);
     QProcess platform;
     platform.setProcessChannelMode(QProcess::ForwardedErrorChannel);
-    platform.start(QApplication::applicationDirPath() + "/demo-platform"_L1,
-                   {u"--port"_s, u"0"_s, u"--alarm-pace"_s, QString::number(alarmPace)});
+    platform.start(
+        QApplication::applicationDirPath() + "/demo-platform"_L1,
+        {u"--port"_s, u"0"_s, u"--height"_s, u"720"_s, u"--alarm-pace"_s, QString::number(alarmPace)});
     platform.waitForReadyRead();
     const int port = platform.readLine().split(',').first().split(' ').last().toInt();
 
@@ -81,8 +83,10 @@ int main(int argc, char** argv)
     RememberedUsers users;
     users.ReadUserFile();
     users.remember(u"127.0.0.1"_s, quint16(port), u"operator"_s, u"demo"_s);
-    bool measured = false;
-    {
+    const ALARM_PROJECT everything{
+        .ProName = u"everything"_s, .Locked = true, .nOpenVideo = true, .nRecord = true, .nAlarm = true};
+    bool measured = WriteAlarmSet({{everything}, {}}, ClientMode::Ordinary);
+    if (measured) {
         CDunmarrowApp app;
         const WindowSequence sequence(app);
         measured = begin(app);

@@ -2,7 +2,6 @@
 
 #include <QCheckBox>
 #include <QHeaderView>
-#include <QScrollBar>
 #include <QSignalBlocker>
 
 #include "program/controls/sort_list.h"
@@ -17,7 +16,7 @@ bool hasBox(const QTreeWidgetItem* row)
 }
 } // namespace
 
-CCheckListCtrl::CCheckListCtrl(QWidget* parent) : QTreeWidget(parent), all(new QCheckBox(header()))
+CCheckListCtrl::CCheckListCtrl(QWidget* parent) : SteadyColumns(parent), all(new QCheckBox(header()))
 {
     setRootIsDecorated(false);
     setUniformRowHeights(true);

@@ -5,10 +5,12 @@
 
 #include <QTreeWidget>
 
+#include "program/controls/steady_columns.h"
+
 class QCheckBox;
 
 /// A table whose rows have check boxes, with one more in the header that checks all of them or none.
-class CCheckListCtrl : public QTreeWidget
+class CCheckListCtrl : public SteadyColumns<QTreeWidget>
 {
     Q_OBJECT
 

@@ -1,7 +1,6 @@
 #include "program/controls/row_table.h"
 
 #include <QHeaderView>
-#include <QScrollBar>
 
 RowTable::RowTable()
 {
@@ -13,13 +12,6 @@ RowTable::RowTable()
     verticalHeader()->setSectionResizeMode(QHeaderView::Fixed);
     verticalHeader()->setDefaultSectionSize(rowHeight);
     horizontalHeader()->setStretchLastSection(true);
-}
-
-void RowTable::scrollTo(const QModelIndex& index, ScrollHint hint)
-{
-    const int place = horizontalScrollBar()->value();
-    QTableView::scrollTo(index, hint);
-    horizontalScrollBar()->setValue(place);
 }
 
 QModelIndex RowTable::moveCursor(CursorAction action, Qt::KeyboardModifiers modifiers)

@@ -2,16 +2,15 @@
 
 #include <QTableView>
 
-/// A table of which whole rows are chosen. A click leaves its columns where they are; the keys Left and Right
-/// scroll them.
-class RowTable : public QTableView
+#include "program/controls/steady_columns.h"
+
+/// A table of which whole rows are chosen. The keys Left and Right scroll its columns.
+class RowTable : public SteadyColumns<QTableView>
 {
     Q_OBJECT
 
 public:
     RowTable();
-
-    void scrollTo(const QModelIndex& index, ScrollHint hint = EnsureVisible) override;
 
 protected:
     QModelIndex moveCursor(CursorAction action, Qt::KeyboardModifiers modifiers) override;

@@ -1,7 +1,6 @@
 #include "program/controls/sort_list.h"
 
 #include <QHeaderView>
-#include <QScrollBar>
 
 #include "program/controls/sort_key.h"
 
@@ -62,7 +61,7 @@ void alignNumbers(QTreeWidgetItem& row, const std::vector<int>& numberColumns)
         row.setData(column, Qt::TextAlignmentRole, columnAlignment(true));
 }
 
-CSortListCtrl::CSortListCtrl(QWidget* parent) : QTreeWidget(parent)
+CSortListCtrl::CSortListCtrl(QWidget* parent) : SteadyColumns(parent)
 {
     setRootIsDecorated(false);
     setUniformRowHeights(true);

@@ -2,6 +2,8 @@
 
 #include <QTreeWidget>
 
+#include "program/controls/steady_columns.h"
+
 struct ListColumn
 {
     QString title;
@@ -20,7 +22,7 @@ void alignNumbers(QTreeWidgetItem& row, const std::vector<int>& numberColumns);
 /// A table that sorts itself when a column header is clicked, as SortKey says, and then numbers its rows in
 /// the first column. Rows are QTreeWidgetItems: they keep their identity, texts, icons, colours and data
 /// wherever they move.
-class CSortListCtrl : public QTreeWidget
+class CSortListCtrl : public SteadyColumns<QTreeWidget>
 {
     Q_OBJECT
 

@@ -3,9 +3,9 @@
 #include <QAction>
 #include <QHeaderView>
 #include <QSplitter>
-#include <QTableView>
 
 #include "program/controls/empty_note.h"
+#include "program/controls/row_table.h"
 #include "program/controls/spreadsheet.h"
 #include "program/controls/texts.h"
 #include "program/state/vehicle_locks.h"
@@ -21,7 +21,7 @@ constexpr size_t mostEvents = 10; ///< of one vehicle
 
 CBottomChildPreview::CBottomChildPreview(CDunmarrowApp& app)
     : app(app),
-      vehicleView(new QTableView),
+      vehicleView(new RowTable),
       exportVehicles(new QAction(this)),
       alarms(new CSortListCtrl),
       lastEvents(new CSortListCtrl),
@@ -30,16 +30,10 @@ CBottomChildPreview::CBottomChildPreview(CDunmarrowApp& app)
 {
     vehicleView->setModel(&vehicles);
     vehicleView->setIconSize({18, 16});
-    vehicleView->setAlternatingRowColors(true);
-    vehicleView->setSelectionBehavior(QTableView::SelectRows);
-    vehicleView->verticalHeader()->hide();
-    vehicleView->verticalHeader()->setSectionResizeMode(QHeaderView::Fixed);
     vehicleView->verticalHeader()->setMinimumSectionSize(rowHeight);
     vehicleView->verticalHeader()->setDefaultSectionSize(rowHeight);
-    vehicleView->horizontalHeader()->setStretchLastSection(true);
     vehicleView->horizontalHeader()->setSortIndicator(-1, Qt::AscendingOrder); // as they come
     vehicleView->setSortingEnabled(true);
-    vehicleView->setWordWrap(false);
     exportVehicles->setShortcut(Qt::Key_F2);
     exportVehicles->setShortcutContext(Qt::ApplicationShortcut);
     exportVehicles->setAutoRepeat(false);

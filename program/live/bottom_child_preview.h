@@ -8,7 +8,7 @@
 #include "program/views/vehicle_list.h"
 
 class EmptyNote;
-class QTableView;
+class RowTable;
 
 /// The lists below the live windows: vehicles and where they are, alarms, what happened to each vehicle, and
 /// the electronic locks. They follow the fleet and its events by themselves.
@@ -68,7 +68,7 @@ private:
 
     CDunmarrowApp& app;
     VehicleList vehicles;
-    QTableView* vehicleView;
+    RowTable* vehicleView;
     QAction* exportVehicles;
     CSortListCtrl* alarms;
     CSortListCtrl* lastEvents; ///< of each vehicle

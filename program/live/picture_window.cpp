@@ -149,7 +149,11 @@ void CDlgPicture::writeStrip(StripWriter& strip) const
     strip.write(channel.GUName, nameColour());
     if (namesVehicle && !channel.GUName.contains(channel.PUName))
         strip.write(channel.PUName, nameColour());
-    strip.write(seenSince, Theme::secondText);
+    // A time that is cut tells nothing: where there is little room the year goes, then all of it.
+    for (const QString& time : {seenSince, seenSince.section(u'-', 1)}) {
+        if (strip.widthOf(time) <= strip.room())
+            return strip.write(time, Theme::secondText);
+    }
 }
 
 void CDlgPicture::dragEnterEvent(QDragEnterEvent* event)

@@ -104,8 +104,7 @@ void CDlgSMSAndRegionalSearchVehicles::beginMessage(const std::vector<VideoReque
     if (isVisible())
         message->forgetResult();
     message->SetTargetVehicles(vehicles);
-    if (mode == Mode::Message)
-        message->beginWriting();
+    message->beginWriting();
 }
 
 void CDlgSMSAndRegionalSearchVehicles::changeGroup(const std::vector<VideoRequest>& vehicles, bool join)

@@ -25,6 +25,17 @@ void notice(quint32 text)
     showMessage(LoadText(text), LoadText(1209), MessageKind::Notice);
 }
 
+/// The first of them, and how many there are besides.
+QString namesOf(const std::vector<VideoRequest>& vehicles, size_t most)
+{
+    QString list;
+    for (size_t i = 0; i < std::min(most, vehicles.size()); ++i)
+        list += vehicles[i].PUName + u';';
+    if (vehicles.size() > most)
+        list += fillText(LoadText(1951), {int(vehicles.size() - most)});
+    return list;
+}
+
 /// Takes no more of what is pasted than could ever have room: to lay out megabytes would hold the window.
 class MessageEdit : public QPlainTextEdit
 {
@@ -34,8 +45,9 @@ protected:
         const QString text = source->text();
         if (text.size() <= LongestMessage)
             return QPlainTextEdit::insertFromMimeData(source);
+        const bool cutsOne = text[LongestMessage - 1].isHighSurrogate();
         QMimeData start;
-        start.setText(text.first(LongestMessage));
+        start.setText(text.first(LongestMessage - cutsOne));
         QPlainTextEdit::insertFromMimeData(&start);
     }
 };
@@ -160,11 +172,9 @@ void CDlgSMS::ResetContent()
 
 void CDlgSMS::SetTargetVehicles(std::vector<VideoRequest> recipients)
 {
+    constexpr size_t mostNames = 200; // thousands would take long to lay out
     vehicles = std::move(recipients);
-    QString list;
-    for (const VideoRequest& vehicle : vehicles)
-        list += vehicle.PUName + u';';
-    names->setPlainText(list);
+    names->setPlainText(namesOf(vehicles, mostNames));
 }
 
 void CDlgSMS::beginWriting()
@@ -301,12 +311,7 @@ void CDlgSMS::showResult(const std::vector<VideoRequest>& failed)
         app.ShowNote(NoteKind::Notice, LoadText(249) + u'\n' + LoadText(failed.empty() ? 1057 : 1056));
     if (failed.empty()) // in a closed window it would stand beside the next recipients
         return tell(isVisible() ? LoadText(1057) : QString(), Theme::Look::Status);
-    QString list;
-    for (size_t i = 0; i < std::min(mostNames, failed.size()); ++i)
-        list += failed[i].PUName + u';';
-    if (failed.size() > mostNames)
-        list += fillText(LoadText(1951), {int(failed.size() - mostNames)});
-    tell(list + u' ' + LoadText(1056), Theme::Look::Error);
+    tell(namesOf(failed, mostNames) + u' ' + LoadText(1056), Theme::Look::Error);
 }
 
 void CDlgSMS::forgetResult()

@@ -4,10 +4,10 @@
 #include <QHideEvent>
 #include <QMenu>
 #include <QStackedWidget>
-#include <QTableView>
 
 #include "program/controls/empty_note.h"
 #include "program/controls/png_button.h"
+#include "program/controls/row_table.h"
 #include "program/controls/spreadsheet.h"
 #include "program/controls/texts.h"
 #include "program/state/track_colors.h"
@@ -45,7 +45,7 @@ CBottomPlayBack::CBottomPlayBack(CDunmarrowApp& app, QStackedWidget* contents)
       gps(app.addressLookup()),
       line(new CRecordTimeCtrl),
       curve(new CVelocityCurveCtrl),
-      list(new QTableView),
+      list(new RowTable),
       alarmList(new CSortListCtrl),
       lockList(new CSortListCtrl),
       lineTab(addTab()),
@@ -65,14 +65,9 @@ CBottomPlayBack::CBottomPlayBack(CDunmarrowApp& app, QStackedWidget* contents)
     line->SetRecordTypeColor(VodType::Alarm, Theme::alarmIcon);
 
     list->setModel(&gps);
-    list->setAlternatingRowColors(true);
-    list->setSelectionBehavior(QTableView::SelectRows);
     list->setSelectionMode(QTableView::SingleSelection);
-    list->setWordWrap(false);
-    list->verticalHeader()->hide();
     list->verticalHeader()->setMinimumSectionSize(rowHeight);
     list->verticalHeader()->setDefaultSectionSize(rowHeight);
-    list->horizontalHeader()->setStretchLastSection(true);
     list->setContextMenuPolicy(Qt::CustomContextMenu);
     connect(list, &QTableView::customContextMenuRequested, this, &CBottomPlayBack::showMenu);
     connect(list, &QTableView::clicked, this,

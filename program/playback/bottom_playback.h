@@ -8,7 +8,7 @@
 
 class CSortListCtrl;
 class EmptyNote;
-class QTableView;
+class RowTable;
 
 /// The pane below the playback windows: the time line with a row for each of them and, while a track is
 /// played, the speed, the positions and the alarms of the drive and, in the edition with locks, the states of
@@ -64,7 +64,7 @@ private:
     GpsList gps;
     CRecordTimeCtrl* line;
     CVelocityCurveCtrl* curve;
-    QTableView* list;
+    RowTable* list;
     CSortListCtrl* alarmList;
     CSortListCtrl* lockList;
     EmptyNote* positionNote;

@@ -196,12 +196,15 @@ void CMainFrame::openHotOil()
     showCentred(*hotOil);
 }
 
-void CMainFrame::closeVideoOf(CPage::Number number)
+bool CMainFrame::closeVideoOf(CPage::Number number)
 {
     CPage* page = view->page(number);
-    if (page->HasOpenVideo() &&
-        (!app.settings.AutoCloseVideo || showMessage(LoadText(678), LoadText(1209), MessageKind::Question)))
-        page->StopAllVideo();
+    if (!page->HasOpenVideo())
+        return true;
+    if (app.settings.AutoCloseVideo && !showMessage(LoadText(678), LoadText(1209), MessageKind::Question))
+        return false;
+    page->StopAllVideo();
+    return true;
 }
 
 void CMainFrame::showPlaybackMenu()
@@ -213,7 +216,8 @@ void CMainFrame::showPlaybackMenu()
     const QAction* chosen = menu.exec(button->mapToGlobal(QPoint(0, button->height())));
     if (!chosen)
         return;
-    closeVideoOf(CPage::Live);
+    if (!closeVideoOf(CPage::Live))
+        return; // live video ends with its page
     if (chosen == pictures)
         closeVideoOf(CPage::RecordPlayback);
     if (isVisible()) // the session may have ended during a question

@@ -42,7 +42,8 @@ private:
     void followEvents();
     void showTrouble();
     void onToolBar(CToolBarDlg::Command command);
-    void closeVideoOf(CPage::Number page);
+    /// False when the operator was asked and keeps it.
+    bool closeVideoOf(CPage::Number page);
     void showPlaybackMenu();
     /// Asks whether to sign out or to end the program, in the words of those texts, and what becomes of
     /// changes that are not saved.

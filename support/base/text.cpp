@@ -12,6 +12,13 @@ namespace {
 QByteArray convert(const char* to, const char* from, QByteArrayView input, qsizetype unit,
                    QByteArrayView replacement)
 {
+    // The C library unloads its tables when nobody has them open, and loading takes longer than converting.
+    struct Tables
+    {
+        ~Tables() { iconv_close(open); }
+        const iconv_t open = iconv_open("GBK", "UTF-16LE");
+    };
+    static const Tables kept;
     const iconv_t converter = iconv_open(to, from);
     if (converter == iconv_t(-1))
         return {};

@@ -68,6 +68,8 @@ bool CGeoDataLayer::SetSpatialRef(const QString& definition)
 
 void CGeoDataLayer::SelectFeature(int id)
 {
+    if (id == -1) // of a table that can't tell its rows apart
+        return;
     selection.insert(id);
     GetGeoMap().OnFeatureSelect(id, *this);
 }

@@ -48,6 +48,8 @@ void PrepareGdal()
         // Files and documents name what GDAL opens: it must load no libraries and start no programs.
         CPLSetConfigOption("GDAL_SKIP", "ODBC MSSQLSpatial PGeo GPSBabel OGR_OGDI");
         loadNoKeyLibraries();
+        // Else it takes a later system for an outdated one, and features lie beside their places.
+        CPLSetConfigOption("OSR_USE_NON_DEPRECATED", "NO");
         GDALAllRegister();
         constexpr GIntBig cache = 64 << 20; // else a twentieth of the memory fills with pixels
         GDALSetCacheMax64(cache);
@@ -63,22 +65,26 @@ void FailInGdal(const QString& what)
     throw StoreError{CDataInstanceMgr::WithoutPassword(why.isEmpty() ? what : what + u": "_s + why)};
 }
 
+QString SystemOf(const QString& definition)
+{
+    const auto known = CProjection::CreateProjection(definition);
+    if (!known)
+        return {};
+    return isWebMercator(known->GetDefinition()) ? QString(webMercatorDefinition) : known->GetDefinition();
+}
+
 QString SystemOf(const OGRSpatialReference* system)
 {
     if (!system)
         return {};
+    const char* code = system->GetAuthorityCode(nullptr);
+    if (const auto known = code ? CProjection::CreateProjection(atoi(code)) : nullptr)
+        return known->GetDefinition();
     char* exported = nullptr;
     const bool isKnown = system->exportToProj4(&exported) == OGRERR_NONE;
-    const QString text = QString::fromUtf8(exported).trimmed();
+    const QString text = QString::fromUtf8(exported);
     CPLFree(exported);
-    if (isWebMercator(text))
-        return webMercatorDefinition;
-    std::unique_ptr<CProjection> known;
-    if (const char* code = system->GetAuthorityCode(nullptr))
-        known = CProjection::CreateProjection(atoi(code));
-    if (!known && isKnown)
-        known = CProjection::CreateProjection(text);
-    return known ? known->GetDefinition() : QString();
+    return isKnown ? SystemOf(text) : QString();
 }
 
 bool ReadSystem(const QString& definition, OGRSpatialReference& system)

@@ -51,8 +51,8 @@ bool isShapefile(const QString& path)
 /// A dataset is several files with one name. Others of that name are none of its business.
 QFileInfoList filesOf(const QString& path)
 {
-    static const QStringList shapefile = {u"shp"_s, u"shx"_s, u"dbf"_s, u"prj"_s,
-                                          u"cpg"_s, u"qix"_s, u"sbn"_s, u"sbx"_s},
+    static const QStringList shapefile = {u"shp"_s, u"shx"_s, u"dbf"_s, u"prj"_s, u"cpg"_s,
+                                          u"qix"_s, u"sbn"_s, u"sbx"_s, u"idm"_s, u"ind"_s},
                              mapInfo = {u"tab"_s, u"dat"_s, u"map"_s, u"id"_s, u"ind"_s};
     const QStringList& endings = isMapInfo(path) ? mapInfo : shapefile;
     QFileInfoList files;
@@ -63,6 +63,14 @@ QFileInfoList filesOf(const QString& path)
             files << other;
     }
     return files;
+}
+
+/// GDAL finds nothing new by the indexes that it has made for a shapefile's fields: an edited one does
+/// without.
+bool isOutdatedByEdits(const QFileInfo& part, const QString& path)
+{
+    static const QStringList indexes = {u"idm"_s, u"ind"_s};
+    return isShapefile(path) && indexes.contains(part.suffix(), Qt::CaseInsensitive);
 }
 
 /// Puts the files of a folder in place of a dataset's; when that fails, all is as before.
@@ -259,15 +267,18 @@ bool isSameValue(const OGRFeature& a, const OGRFeature& b, int column)
     case OFTInteger64:
         return a.GetFieldAsInteger64(column) == b.GetFieldAsInteger64(column);
     case OFTReal: {
-        const double value = a.GetFieldAsDouble(column), digits = 1e-9 * std::abs(value);
+        const double value = a.GetFieldAsDouble(column), other = b.GetFieldAsDouble(column);
+        if (!std::isfinite(value))
+            return value == other || (std::isnan(value) && std::isnan(other));
+        const double digits = 1e-9 * std::abs(value);
         const double decimals = field.GetWidth() > 0 ? 0.51 * std::pow(10, -field.GetPrecision()) : 0;
-        return std::abs(value - b.GetFieldAsDouble(column)) <= std::max(digits, decimals);
+        return std::abs(value - other) <= std::max(digits, decimals);
     }
     case OFTString:
         return QByteArray(a.GetFieldAsString(column)).trimmed() ==
                QByteArray(b.GetFieldAsString(column)).trimmed();
     default:
-        return true;
+        return b.IsFieldSetAndNotNull(column);
     }
 }
 
@@ -405,8 +416,9 @@ QString OgrDataset::stateOfFiles() const
 {
     const QFileInfo main(path);
     QString text;
-    for (const QString& name : {path, main.path() + u'/' + main.completeBaseName() + u".dbf"_s,
-                                main.path() + u'/' + main.completeBaseName() + u".dat"_s}) {
+    const QString stem = main.path() + u'/' + main.completeBaseName();
+    for (const QString& name :
+         {path, stem + u".dbf"_s, stem + u".DBF"_s, stem + u".dat"_s, stem + u".DAT"_s}) {
         const QFileInfo part(name);
         text += u"%1 %2 "_s.arg(part.lastModified().toMSecsSinceEpoch()).arg(part.size());
     }
@@ -479,8 +491,10 @@ void OgrDataset::Find(const DatasetQuery& query, IRowSink& sink)
         found.id = layerIndex * stride + int(row.GetFID());
         if (query.withShapes) {
             found.feature = featureOf(row);
-            if (!found.feature)
+            if (!found.feature && !query.withUnreadable)
                 return true;
+        }
+        if (found.feature) {
             found.feature->SetGraphID(found.id);
             found.feature->GetEnvelope();
         }
@@ -638,7 +652,8 @@ void OgrDataset::Begin()
         return;
     auto folder = folderBeside(path);
     for (const QFileInfo& part : filesOf(path)) {
-        if (!QFile::copy(part.filePath(), folder->filePath(part.fileName())))
+        if (!isOutdatedByEdits(part, path) &&
+            !QFile::copy(part.filePath(), folder->filePath(part.fileName())))
             throw StoreError{path + u" cannot be copied"_s};
     }
     open(folder->filePath(QFileInfo(path).fileName()), true);
@@ -717,6 +732,8 @@ void OgrDataset::setValues(OGRFeature& row, const std::vector<FieldAttrib>& valu
             if (std::min(text.size(), inGbk) > longestText || (width > 0 && inGbk > width))
                 throw StoreError{u"%1: the text is too long"_s.arg(value.name)};
             row.SetField(column, text.data());
+            if (!row.IsFieldSetAndNotNull(column))
+                throw StoreError{u"%1: \"%2\" is no time"_s.arg(value.name, fitting.toString())};
             break;
         }
         default:

@@ -15,13 +15,12 @@ QString SystemOfSrid(ISqlConnection& database, int srid)
         database.Query(u"SELECT auth_name, proj4text FROM spatial_ref_sys WHERE srid=%1"_s.arg(srid));
     if (!rows->Next())
         return {};
-    const QString text = rows->GetValue(1).toString().trimmed();
+    const QString text = rows->GetValue(1).toString();
     if (rows->GetValue(0).toString() != ownAuthority) {
         if (const auto known = CProjection::CreateProjection(srid))
             return known->GetDefinition();
     }
-    const auto described = CProjection::CreateProjection(text);
-    return described ? described->GetDefinition() : QString();
+    return SystemOf(text);
 }
 
 /// The definition as other programs read it; empty where there is no such text.

@@ -40,11 +40,15 @@ private slots:
     void placesInNewFiles_data();
     void placesInNewFiles();
     void webMapsByOtherNames();
+    void outdatedSystems();
     void theFirstFeatureDecides();
     void nothingIsLostOnAFullDisk();
     void oldTexts();
     void valuesThatTheFileLacks_data();
     void valuesThatTheFileLacks();
+    void valuesWithoutEnd();
+    void rowsWithoutShape();
+    void indexesOfOthers();
     void longChineseTexts();
     void textsOfGb2312_data();
     void textsOfGb2312();
@@ -131,6 +135,13 @@ void MapFilesTest::othersChangeTheFiles()
     QVERIFY(a->BeginEdit() && a->InsertElement(point));
     QCOMPARE(answerTo([&](auto done) { a->CommitEdit(done); }), QString());
     QCOMPARE(b->GetAllFeatureId().size(), 2u);
+
+    // Another program may write the values alone, and spell names in capitals.
+    const QString values = path.chopped(3) + u"DBF"_s;
+    QVERIFY(QFile::rename(path.chopped(3) + u"dbf"_s, values));
+    QVERIFY(b->BeginEdit() && b->InsertElement(point));
+    QVERIFY(writeFile(values, readFile(values).value_or(QByteArray()) + ' '));
+    QVERIFY(answerTo([&](auto done) { b->CommitEdit(done); }) != QString());
 
     // Gone for a while, as on a disk that is pulled out.
     const QString away = path + u".away"_s;
@@ -265,6 +276,18 @@ void MapFilesTest::webMapsByOtherNames()
     QVERIFY(file->GetLayer(0)->GetSpatialRef()->IsSame(&theirs));
 }
 
+/// Later ones, which have other numbers, don't take their place.
+void MapFilesTest::outdatedSystems()
+{
+    const auto poland = CProjection::CreateProjection(2171);
+    const QString path = folder.filePath(u"poland.shp"_s);
+    QCOMPARE(CGeoDataProvider::CreateDataset(path, {}, {}, poland->GetDefinition(), FeatureType::Point),
+             QString());
+    PointD warsaw(21.01, 52.23), stored = warsaw;
+    QVERIFY(poland->BLtoPJ(warsaw) && openDataset(path, {})->GetSpatialRef()->BLtoPJ(stored));
+    QVERIFY(stored.Distance(warsaw) < 1000); // metres
+}
+
 /// A shapefile that was made for every kind of geometry holds one.
 void MapFilesTest::theFirstFeatureDecides()
 {
@@ -375,6 +398,76 @@ void MapFilesTest::valuesThatTheFileLacks()
     QCOMPARE(rows.GetFeildString(0).trimmed(), u"望江楼"_s);
     QCOMPARE(rows.GetFeildInt(1), -2147483647);
     QVERIFY(!rows.GetNext());
+}
+
+/// Numbers and times without end are kept, or refused where a file has none.
+void MapFilesTest::valuesWithoutEnd()
+{
+    for (const QString& name : {u"endless.tab"_s, u"endless.shp"_s}) {
+        const QString path = folder.filePath(name);
+        QCOMPARE(CGeoDataProvider::CreateDataset(
+                     path, {},
+                     {makeFeild(u"x"_s, FeildType::Double), makeFeild(u"until"_s, FeildType::DateTime)}, {},
+                     FeatureType::Point),
+                 QString());
+        const auto store = openDataset(path, {});
+        QVERIFY(store->BeginEdit());
+        CGeoPoint point({1, 1});
+        for (const double number : {qInf(), qQNaN()})
+            QVERIFY2(store->InsertElement(point, {{u"x"_s, FeildType::Double, number}}),
+                     qPrintable(store->GetError()));
+        const bool hasWords = name.endsWith(u"shp"_s);
+        for (const QString& time : {u"infinity"_s, u"08:15:00"_s})
+            QCOMPARE(store->InsertElement(point, {{u"until"_s, FeildType::DateTime, time}}), hasWords);
+        store->CancelEdit();
+    }
+}
+
+/// A copy tells that it leaves them out.
+void MapFilesTest::rowsWithoutShape()
+{
+    const QString path = folder.filePath(u"bare.shp"_s);
+    QCOMPARE(CGeoDataProvider::CreateDataset(path, {}, {}, {}, FeatureType::Point), QString());
+    {
+        const GDALDatasetUniquePtr file{
+            GDALDataset::Open(path.toUtf8().data(), GDAL_OF_VECTOR | GDAL_OF_UPDATE)};
+        for (const bool hasShape : {true, false}) {
+            OGRFeature row(file->GetLayer(0)->GetLayerDefn());
+            const OGRPoint point(1, 1);
+            row.SetGeometry(hasShape ? &point : nullptr);
+            QCOMPARE(file->GetLayer(0)->CreateFeature(&row), OGRERR_NONE);
+        }
+    }
+    const auto source = openDataset(path, {});
+    const QString copied = folder.filePath(u"bare.db"_s);
+    QCOMPARE(CGeoDataProvider::CreateDataset(copied, {}, {}, {}, FeatureType::Point), QString());
+    const auto target = openDataset(copied, {});
+    const ImportResult result = copy(*source, *target);
+    QCOMPARE(result.copied, 1);
+    QCOMPARE(result.refused, 1);
+}
+
+/// They don't hide what is added.
+void MapFilesTest::indexesOfOthers()
+{
+    const QString path = folder.filePath(u"indexed.shp"_s);
+    QCOMPARE(CGeoDataProvider::CreateDataset(path, {}, {makeFeild(u"n"_s, FeildType::Integer)}, {},
+                                             FeatureType::Point),
+             QString());
+    const auto store = openDataset(path, {});
+    for (const int number : {1, 50}) {
+        QVERIFY(store->BeginEdit());
+        CGeoPoint point({double(number), 1});
+        QVERIFY(store->InsertElement(point, {{u"n"_s, FeildType::Integer, number}}));
+        QCOMPARE(answerTo([&](auto done) { store->CommitEdit(done); }), QString());
+        const GDALDatasetUniquePtr file{
+            GDALDataset::Open(path.toUtf8().data(), GDAL_OF_VECTOR | GDAL_OF_UPDATE)};
+        for (const char* index : {"CREATE SPATIAL INDEX ON indexed", "CREATE INDEX ON indexed USING n"}) {
+            if (number == 1)
+                file->ExecuteSQL(index, nullptr, nullptr);
+        }
+    }
+    QVERIFY(store->QueryDataByBound({49, 0, 51, 2}, QStringList(), u"n = 50"_s).GetNext());
 }
 
 /// MapInfo files have 31 bytes for a name and 254 for a text, two for each letter.

@@ -26,6 +26,7 @@ private slots:
     void fieldsOfCopies();
     void columnsGoMeanwhile();
     void numbersOfTheServer();
+    void webMaps();
     void countAfterLostCommit();
     void whatCannotBeShown();
     void hugeValuesAreRefused();
@@ -207,6 +208,15 @@ void TablesOfOthersTest::numbersOfTheServer()
     QVERIFY(modern->BeginEdit() && modern->InsertElement(point) && modern->RemoveFeature(point.GetGraphID()));
     QVERIFY2(modern->InsertElement(point), qPrintable(modern->GetError()));
     modern->CancelEdit();
+}
+
+/// Their system has another number there, and is the map's own all the same.
+void TablesOfOthersTest::webMaps()
+{
+    if (!server->IsThere())
+        QSKIP("no PostGIS server");
+    run(server->GetConnection(), {u"CREATE TABLE web(gid serial PRIMARY KEY,geom geometry(Point,3857))"_s});
+    QCOMPARE(openDataset(server->GetConnection(), u"web"_s)->GetSpatialRef()->GetEpsgCode(), 900913);
 }
 
 void TablesOfOthersTest::countAfterLostCommit()

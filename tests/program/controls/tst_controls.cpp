@@ -10,6 +10,7 @@
 #include <QTemporaryDir>
 #include <QTimer>
 
+#include "program/controls/check_list.h"
 #include "program/controls/cu_dialog.h"
 #include "program/controls/desktop.h"
 #include "program/controls/full_screen.h"
@@ -42,6 +43,7 @@ private slots:
     void cellsHaveOneOrder();
     void headerClicksSortAndNumberRows();
     void headingsComeFromOneText();
+    void columnsStayWhenARowIsChosen();
     void pinyinInitials();
     void groupBoxesAreCounted();
     void paneReturnsFromFullScreen();
@@ -265,6 +267,24 @@ void ControlsTest::headingsComeFromOneText()
     QCOMPARE(list.columnCount(), 2);
     QVERIFY(!list.SetHeadings(u"A,80;B;C,80;"_s));
     QCOMPARE(list.columnCount(), 1);
+}
+
+void ControlsTest::columnsStayWhenARowIsChosen()
+{
+    const QString wide = u"No.,40;Plate,100;Address,300;Time,150;"_s;
+    CSortListCtrl sorted;
+    sorted.SetHeadings(wide);
+    sorted.InsertItem(0, {u"1"_s});
+    CCheckListCtrl checked;
+    checked.SetHeadings(wide);
+    checked.addRow({u"1"_s});
+    for (QTreeWidget* list : std::initializer_list<QTreeWidget*>{&sorted, &checked}) {
+        list->resize(300, 200);
+        list->show();
+        QVERIFY(list->horizontalScrollBar()->maximum() > 0);
+        list->setCurrentItem(list->topLevelItem(0), 3); // as a click does
+        QCOMPARE(list->horizontalScrollBar()->value(), 0);
+    }
 }
 
 void ControlsTest::pinyinInitials()

@@ -199,6 +199,9 @@ void VehicleWindowsTest::limitsMessages()
     QApplication::clipboard()->setText(QString(5'000'000, u'x'));
     text->paste();
     QCOMPARE(text->toPlainText().size(), LongestMessage);
+    page.SetTargetVehicles(std::vector<VideoRequest>(5000));
+    QCOMPARE(page.targets().size(), 5000);
+    QVERIFY(Page::shows(&page, fillText(LoadText(1951), {4800})));
 }
 
 void VehicleWindowsTest::writesToAGroup()
@@ -304,6 +307,7 @@ void VehicleWindowsTest::findsVehiclesInAnArea()
     auto window = visible<CDlgSMSAndRegionalSearchVehicles>();
     QVERIFY(window);
     QCOMPARE(window->windowTitle(), LoadText(1069));
+    QCOMPARE(window->focusWidget(), messageText(window));
     auto list = window->findChild<CDlgRegionalSearchVehicles*>();
     auto message = window->findChild<CDlgSMS*>();
     QCOMPARE(list->GetRowCount(), 3);

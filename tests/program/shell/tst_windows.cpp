@@ -467,7 +467,6 @@ void WindowsTest::closesVideoOnceAPageIsChosen()
     const auto live = visible<CPagePreview>();
     live->middle().grid().OpenChannel(camerasOnLine(*program.app).front());
     QVERIFY(live->HasOpenVideo());
-    const Answers yes;
     const auto strikeInMenu = [](const QList<Qt::Key>& keys) {
         QTimer::singleShot(100, [keys] {
             for (const Qt::Key key : keys)
@@ -475,8 +474,14 @@ void WindowsTest::closesVideoOnceAPageIsChosen()
         });
         visible<CToolBarDlg>()->button(CToolBarDlg::Playback)->click();
     };
-    strikeInMenu({Qt::Key_Escape});
-    QVERIFY(live->HasOpenVideo() && yes.asked.isEmpty());
+    {
+        const Answers no(false);
+        strikeInMenu({Qt::Key_Escape});
+        QVERIFY(live->HasOpenVideo() && no.asked.isEmpty());
+        strikeInMenu({Qt::Key_Down, Qt::Key_Return});
+        QVERIFY(live->HasOpenVideo() && live->isVisible());
+    }
+    const Answers yes;
     strikeInMenu({Qt::Key_Down, Qt::Key_Return});
     QCOMPARE(yes.asked, QStringList(LoadText(678)));
     QVERIFY(!live->HasOpenVideo() && visible<CPagePlayback>());
