@@ -9,6 +9,10 @@
 
 using namespace Qt::StringLiterals;
 
+namespace {
+constexpr int aboveScale = 46; ///< what stands above the scale bar ends so far from the lower edge
+}
+
 CGisMapPage::CGisMapPage(QWidget* parent) : QWidget(parent)
 {
     CTamselApp::GetInstance().pages.push_back(this);
@@ -121,6 +125,7 @@ void CGisMapPage::placeControls()
 {
     constexpr int stripPlace = 20, legendLeft = 6;
     strip.move(stripPlace, stripPlace);
+    strip.setVisible(strip.geometry().bottom() < height() - aboveScale); // the wheel zooms low pages
     searchBar.Place();
     for (QWidget* control : {static_cast<QWidget*>(&overview), static_cast<QWidget*>(&overviewButton)})
         control->move(width() - control->width(), height() - control->height());
@@ -146,10 +151,9 @@ void CGisMapPage::placeScaleBar()
 /// Above the scale bar, which it may be wider than.
 void CGisMapPage::placeNote()
 {
-    constexpr int bottom = 46;
     unreachable.setText(MapText(106));
     unreachable.adjustSize();
-    unreachable.move((width() - unreachable.width()) / 2, height() - unreachable.height() - bottom);
+    unreachable.move((width() - unreachable.width()) / 2, height() - unreachable.height() - aboveScale);
 }
 
 // Places by name

@@ -14,3 +14,6 @@ cmake -G Ninja -S "$(echo "$PWD"/qt6-base-*/)" -B core -DCMAKE_BUILD_TYPE=None \
     -DFEATURE_forkfd_pidfd=OFF -DFEATURE_mimetype_database=OFF -DFEATURE_glib=ON -DFEATURE_icu=ON \
     -DFEATURE_{gui,network,sql,xml,dbus,testlib,concurrent}=OFF -DQT_BUILD_{TESTS,EXAMPLES}=OFF
 cmake --build core --target Core
+# It looks for these beside itself.
+ln -sfn "$library/qt6/plugins" core/plugins
+ln -sfn /usr/share/qt6/translations core/translations

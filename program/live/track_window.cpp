@@ -21,7 +21,9 @@ public:
         note->setStyleSheet(
             u"color: #363636; background: #F3F4F5; border: 1px solid #8D9EAE; padding: 3px 8px"_s);
         note->setAttribute(Qt::WA_TransparentForMouseEvents);
-        (new QVBoxLayout(this))->addWidget(note, 0, Qt::AlignCenter);
+        auto layout = new QVBoxLayout(this);
+        layout->setContentsMargins(0, 0, 0, 40); // the map has a note of its own below
+        layout->addWidget(note, 0, Qt::AlignCenter);
     }
 
     CGisMapPage* const map = GisCreateSorvan(this);

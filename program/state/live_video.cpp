@@ -95,7 +95,7 @@ void LiveVideo::onData()
 void LiveVideo::look()
 {
     const bool hasData = stream->HasData();
-    awaitsData = !hasData;
+    awaitsData = !hasData || !hasBegun; // a stream just opened counts as flowing before its first frame
     if (hasData)
         enter(State::Running);
     else if (!isOnLine)

@@ -313,6 +313,9 @@ void PageControlsTest::nothingOverlaps()
             QVERIFY(one == other || !one->geometry().intersects(other->geometry()));
     }
     QVERIFY(page->GetMap().scaleBar.left > control<CMapCutline>().geometry().right());
+
+    page->resize(400, 160);
+    QVERIFY(!control<CMapCtrlTool>().isVisible()); // it would cover the scale
 }
 
 void PageControlsTest::speaksAnotherLanguage()

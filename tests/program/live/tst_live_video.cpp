@@ -1,3 +1,5 @@
+#include <QSignalSpy>
+
 #include "program/state/live_video.h"
 #include "support/base/time.h"
 #include "support/player/play_wnd.h"
@@ -41,6 +43,7 @@ private slots:
     void windowsShareAStream();
     void nothingIsCalledAfterStop();
     void opensAsSoonAsItIsAllowed();
+    void firstFrameMayComeLate();
     void leavingDoesNotWait();
     void comesBack_data();
     void comesBack();
@@ -101,6 +104,19 @@ void LiveVideoTest::opensAsSoonAsItIsAllowed()
     QTRY_COMPARE(video.state(), LiveVideo::State::Refused);
     QTRY_VERIFY(video.isRunning());
     QCOMPARE(client.platform.received("RealVideoStartReq").size(), 3); // the route is asked for each time
+}
+
+void LiveVideoTest::firstFrameMayComeLate()
+{
+    Client client;
+    client.platform.stallStreams(true);
+    LiveVideo video(client.app.videos, client.cameras[0]);
+    QSignalSpy began(&video, &LiveVideo::began);
+    QTRY_VERIFY(video.isRunning());
+    QTest::qWait(2000); // it has looked for data once
+    QCOMPARE(began.count(), 0);
+    client.platform.stallStreams(false);
+    QVERIFY(began.wait(firstPicture));
 }
 
 void LiveVideoTest::leavingDoesNotWait()
