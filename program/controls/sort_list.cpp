@@ -152,6 +152,8 @@ void CSortListCtrl::move(int from, int to)
     if (isCurrent)
         selectionModel()->setCurrentIndex(indexFromItem(row), QItemSelectionModel::NoUpdate);
     row->setSelected(isSelected);
+    if (top == 0 && !isCurrent)
+        return; // the view stays as it is, and thousands of rows need no new layout for each event
     executeDelayedItemsLayout();
     verticalScrollBar()->setValue(top + (to < top) - (from < top));
 }

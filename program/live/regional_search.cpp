@@ -69,11 +69,11 @@ void CDlgSMSAndRegionalSearchVehicles::ResetContent()
 }
 
 /// Results that come while it is closed are there when it is opened.
-void CDlgSMSAndRegionalSearchVehicles::hideEvent(QHideEvent* event)
+void CDlgSMSAndRegionalSearchVehicles::closeEvent(QCloseEvent* event)
 {
-    PopupWindow::hideEvent(event);
-    if (!event->spontaneous())
+    if (isVisible())
         message->forgetResult();
+    PopupWindow::closeEvent(event);
 }
 
 /// In the message Enter begins a new line.

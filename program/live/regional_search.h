@@ -35,7 +35,7 @@ public:
     bool PreTranslateMessage(QKeyEvent* key) override;
 
 protected:
-    void hideEvent(QHideEvent* event) override;
+    void closeEvent(QCloseEvent* event) override;
 
 private:
     void beginMessage(const std::vector<VideoRequest>& vehicles);

@@ -17,10 +17,9 @@ CDlgRegionalSearchVehicles::CDlgRegionalSearchVehicles(CDunmarrowApp& app, Ticks
     if (ticks == Ticks::OnLine) {
         stateChanges.setSingleShot(true);
         stateChanges.setInterval(200ms);
-        connect(&stateChanges, &QTimer::timeout, this,
-                [this] { allowChecks([this](const QTreeWidgetItem* row) { return isOnLine(row); }); });
+        connect(&stateChanges, &QTimer::timeout, this, &CDlgRegionalSearchVehicles::allowOnLine);
         const auto follow = [this] {
-            if (!stateChanges.isActive())
+            if (isVisible() && !stateChanges.isActive())
                 stateChanges.start();
         };
         connect(&app.events, &EventDispatcher::deviceStateChanged, this, follow);
@@ -49,7 +48,20 @@ void CDlgRegionalSearchVehicles::AddVehicleRows(const std::vector<VehicleList::S
             added[i]->setCheckState(0, Qt::Unchecked);
     }
     if (ticks == Ticks::OnLine)
-        allowChecks([this](const QTreeWidgetItem* row) { return isOnLine(row); });
+        allowOnLine();
+}
+
+void CDlgRegionalSearchVehicles::allowOnLine()
+{
+    allowChecks([this](const QTreeWidgetItem* row) { return isOnLine(row); });
+}
+
+/// Vehicles may have come and gone while it was hidden.
+void CDlgRegionalSearchVehicles::showEvent(QShowEvent* event)
+{
+    CCheckListCtrl::showEvent(event);
+    if (ticks == Ticks::OnLine)
+        allowOnLine();
 }
 
 void CDlgRegionalSearchVehicles::ClearList()

@@ -34,8 +34,12 @@ public:
 
     void ReloadTexts();
 
+protected:
+    void showEvent(QShowEvent* event) override;
+
 private:
     bool isOnLine(const QTreeWidgetItem* row) const;
+    void allowOnLine();
 
     CDunmarrowApp& app;
     const Ticks ticks;

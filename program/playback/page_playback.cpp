@@ -360,9 +360,10 @@ void CPagePlayback::openDownload()
         dialog = new CRecFileDownDlg(app, this);
     const RecordSearch::Recordings& found = selected->channel().recordings();
     const bool isEmpty = found.files.empty();
-    dialog->Prepare(found.channel, selected->channel().place(),
-                    isEmpty ? leftPane->from() : found.files.front().start,
-                    isEmpty ? leftPane->to() : found.files.back().end);
+    if (!dialog->download().isRunning()) // else the operator wants to see how far it is
+        dialog->Prepare(found.channel, selected->channel().place(),
+                        isEmpty ? leftPane->from() : found.files.front().start,
+                        isEmpty ? leftPane->to() : found.files.back().end);
     dialog->show();
     dialog->raise();
 }

@@ -41,15 +41,23 @@ void PopupWindow::appear()
 
 void PopupWindow::present()
 {
-    closeAllExcept(this);
-    showCentred(*this);
+    if (closeAllExcept(this))
+        showCentred(*this);
 }
 
-void PopupWindow::closeAllExcept(const PopupWindow* kept)
+bool PopupWindow::closeAllExcept(const PopupWindow* kept)
 {
+    std::vector<PopupWindow*> open; // found first: tool tips and the like go while one of them asks
     for (QWidget* window : QApplication::topLevelWidgets()) {
         auto popup = qobject_cast<PopupWindow*>(window);
         if (popup && popup != kept && popup->isVisible())
-            popup->close();
+            open.push_back(popup);
     }
+    for (PopupWindow* popup : open) {
+        if (popup->close())
+            continue;
+        showCentred(*popup);
+        return false;
+    }
+    return true;
 }

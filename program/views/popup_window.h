@@ -13,10 +13,11 @@ class PopupWindow : public CCuDialog
 public:
     using CCuDialog::CCuDialog;
 
-    /// Closes the others, as far as they agree, and shows this one in front, centred over its parent when it
-    /// was not open yet.
+    /// Closes the others and shows this one in front, centred over its parent when it was not open yet. Stays
+    /// closed when another one does not agree.
     void present();
     /// Shows this one beside the others and leaves the keyboard where it is: nobody asked for it.
     void appear();
-    static void closeAllExcept(const PopupWindow* kept);
+    /// False when one does not agree: it has changes, and the operator goes back to it.
+    static bool closeAllExcept(const PopupWindow* kept);
 };

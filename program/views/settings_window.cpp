@@ -112,7 +112,10 @@ bool SettingsWindow::focusNextPrevChild(bool next)
     const auto count = std::ssize(order);
     const auto now = std::ranges::find(order, focusWidget()) - order.begin();
     const auto then = now == count ? 0 : (now + (next ? 1 : count - 1)) % count;
-    order[size_t(then)]->setFocus(next ? Qt::TabFocusReason : Qt::BacktabFocusReason);
+    QWidget* field = order[size_t(then)];
+    field->setFocus(next ? Qt::TabFocusReason : Qt::BacktabFocusReason);
+    if (auto place = static_cast<QScrollArea*>(stack->currentWidget()); place->isAncestorOf(field))
+        place->ensureWidgetVisible(field);
     return true;
 }
 

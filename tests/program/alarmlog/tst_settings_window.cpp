@@ -94,6 +94,7 @@ private slots:
     void initTestCase() { Theme::apply(); }
     void keepsProjectsWithTheirAlarms();
     void asksBeforeProjectsAreLost();
+    void otherWindowsWaitForTheAnswer();
     void storesGeneralSettings();
     void theSingleMapStays();
     void tabGoesToFieldsFirst();
@@ -191,6 +192,30 @@ void SettingsWindowTest::asksBeforeProjectsAreLost()
     QCOMPARE(projects->topLevelItemCount(), 1);
 }
 
+void SettingsWindowTest::otherWindowsWaitForTheAnswer()
+{
+    /// Has changes.
+    struct Changed : PopupWindow
+    {
+        void closeEvent(QCloseEvent* event) override
+        {
+            tips.clear(); // they go by themselves while the question is open
+            event->setAccepted(agrees);
+        }
+        std::vector<std::unique_ptr<QWidget>> tips;
+        bool agrees = false;
+    } changed;
+    for (int i = 0; i < 50; ++i)
+        changed.tips.push_back(std::make_unique<QWidget>());
+    changed.appear();
+    PopupWindow next;
+    next.present();
+    QVERIFY(changed.isVisible() && !next.isVisible());
+    changed.agrees = true;
+    next.present();
+    QVERIFY(!changed.isVisible() && next.isVisible());
+}
+
 void SettingsWindowTest::storesGeneralSettings()
 {
     Window shell;
@@ -258,6 +283,7 @@ void SettingsWindowTest::theSingleMapStays()
 void SettingsWindowTest::tabGoesToFieldsFirst()
 {
     Window shell;
+    shell.window->resize(1024, 400); // pages scroll
     shell.window->activateWindow();
     QVERIFY(QTest::qWaitForWindowActive(shell.window.get()));
     auto tree = shell.window->findChild<QTreeWidget*>();
@@ -278,6 +304,9 @@ void SettingsWindowTest::tabGoesToFieldsFirst()
             }
         } while (QApplication::focusWidget() != tree && fields + buttons < 100);
         QVERIFY(fields > 0 && buttons > 0 && fields + buttons < 100);
+        QTest::keyClick(tree, Qt::Key_Tab);
+        QVERIFY(!QApplication::focusWidget()->visibleRegion().isEmpty());
+        tree->setFocus();
         QTest::keyClick(tree, Qt::Key_Backtab);
         QVERIFY(QApplication::focusWidget() != tree);
     }

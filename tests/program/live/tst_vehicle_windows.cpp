@@ -259,6 +259,10 @@ void VehicleWindowsTest::endsAMessage()
     Page::press(window, 38);
     QVERIFY(Page::shows(window, live.vehicle(0).PUName + u"; "_s + LoadText(1056)));
     QVERIFY(waitForBackground(2s)); // no thread waits for the silent vehicle
+    // As when the page covers the screen.
+    window->hide();
+    window->show();
+    QVERIFY(Page::shows(window, LoadText(1056)));
     // Seen once, it does not stand beside the next recipients.
     window->close();
     emit live.tree().writeToVehicle(live.vehicle(1));

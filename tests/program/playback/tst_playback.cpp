@@ -29,6 +29,8 @@ struct Recorded : Client
 {
     explicit Recorded(int vehicles = 4) : Client({.vehicles = vehicles, .alarmsADay = 0})
     {
+        // Not the first of the tree, in which areas stand as they came: not every vehicle has recordings.
+        std::ranges::stable_sort(cameras, {}, [](const VideoRequest& camera) { return camera.PUID.text(); });
         page.resize(1200, 800);
         page.show();
         page.SetMode(CPagePlayback::Recordings);
@@ -238,6 +240,8 @@ void PlaybackTest::downloadsSayHowTheyEnd()
     QSignalSpy notes(&recorded.app, &CDunmarrowApp::note);
     recorded.platform.stallRecordings(true);
     start();
+    dialog->close();
+    recorded.press(CToolbarPlayBack::Download); // to see how far it is
     dialog->close();
     QVERIFY(folder.removeRecursively());
     recorded.platform.stallRecordings(false);
