@@ -72,6 +72,9 @@ function(dunmarrow_fuzz name)
     else()
         target_sources(fuzz_${name} PRIVATE ${PROJECT_SOURCE_DIR}/tests/testing/replay_seeds.cpp)
         dunmarrow_add_test(fuzz_${name} fuzz_${name})
+        if(DUNMARROW_SANITIZE STREQUAL "thread") # thousands of inputs, one after another
+            set_tests_properties(fuzz_${name} PROPERTIES DISABLED ON)
+        endif()
     endif()
 endfunction()
 

@@ -15,7 +15,7 @@ using namespace std::chrono_literals;
 using namespace Qt::StringLiterals;
 
 namespace {
-constexpr int paneWidth = 210, labelWidth = 60;
+constexpr int paneWidth = 210, labelWidth = 57;
 }
 
 SearchPane::SearchPane(CDunmarrowApp& app, DeviceModel::Contents contents)

@@ -335,6 +335,7 @@ void ServicesTest::thePlatformAnswersEverything()
 {
     Client client(u"admin"_s);
     LibInstance& instance = *client.instance;
+    SetCmdTimeOut(instance, 10s); // the platform makes up its past when first asked
     const VideoRequest device = lockedVehicle(client);
     VideoRequest camera = device;
     camera.GUID = device.PUID.channel("001");

@@ -235,6 +235,7 @@ void PlansTest::aPlanIsSeen()
     QTRY_COMPARE_WITH_TIMEOUT(seen(), client.cameras[1].GUID, 20'000);
     QTRY_COMPARE_WITH_TIMEOUT(seen(), client.cameras[0].GUID, 20'000);
     // Whoever looked at other pages sees it again.
+    QTRY_COMPARE_WITH_TIMEOUT(pictures.split().first, 1, 20'000);
     pictures.NextPage();
     QVERIFY(!pictures.GetGridWindow(0)->isVisible());
     QTRY_VERIFY_WITH_TIMEOUT(pictures.GetGridWindow(0)->isVisible(), 20'000);

@@ -93,6 +93,14 @@ void PicturesTest::windowsShowTheNewestPicture()
     QTRY_VERIFY_WITH_TIMEOUT(!window->shownTime().isEmpty(), 20'000);
     const QString before = window->shownTime();
 
+    // Cameras of two vehicles have the same names.
+    const auto strip = [window] { return window->grab({0, 0, 200, 14}).toImage(); };
+    const QImage alone = strip();
+    grid.GetGridWindow(1)->OpenChannel(client.cameras.back());
+    QVERIFY(strip() != alone);
+    grid.GetGridWindow(1)->CloseChannel();
+    QCOMPARE(strip(), alone);
+
     const auto servers = VodServerQuery(client.app.library, camera);
     QVERIFY(servers && !servers->empty());
     QCOMPARE(RemoteRetCapPic(client.app.library, servers->front(), camera), KestriloResult::Ok);
