@@ -231,13 +231,16 @@ void CGeoSorvan::SetHomeView(const PointD& place, int level)
     ShowHome();
 }
 
-void CGeoSorvan::SetHomeBox(const RectB& area)
+void CGeoSorvan::SetHomeBox(const RectB& area, bool mayStay)
 {
     if (!area.valid)
         return;
+    EndZoom(); // which may be leading away from home
+    const bool stays = mayStay && !IsAtHome();
     homeBox = area;
     homeLevel = 0;
-    ShowHome();
+    if (!stays)
+        ShowHome();
 }
 
 void CGeoSorvan::DoPosition(const PointD& place, int level, int marks)

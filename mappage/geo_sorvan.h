@@ -50,7 +50,8 @@ public:
     /// Shows a place in signed degrees and marks it so many times.
     void DoPosition(const PointD& place, int level, int marks);
     void SetHomeView(const PointD& place, int level);
-    void SetHomeBox(const RectB& area);
+    /// With mayStay set, a map that has been moved from its home is not taken there.
+    void SetHomeBox(const RectB& area, bool mayStay = false);
     void ShowHome();
     /// Nothing has moved the map since it showed its home.
     bool IsAtHome() const { return GetPlace() == homeShown; }

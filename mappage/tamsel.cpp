@@ -143,6 +143,12 @@ void GisSetCurMapBound(CGisMapPage* page, const RectB& area)
         page->GetMap().SetHomeBox(area);
 }
 
+void GisSetHomeBound(CGisMapPage* page, const RectB& area)
+{
+    if (page)
+        page->GetMap().SetHomeBox(area, true);
+}
+
 PointD GisGetMapCenter(CGisMapPage* page)
 {
     return page ? page->GetMap().PJtoBL(page->GetMap().GetMapCenter()) : PointD();

@@ -140,6 +140,8 @@ constexpr int CurrentLevel = -1;
 TAMSEL_EXPORT RectB GisGetCurMapBound(CGisMapPage* page);
 /// Shows an area, which is the page's home from now on.
 TAMSEL_EXPORT void GisSetCurMapBound(CGisMapPage* page, const RectB& area);
+/// The same, but a page that has been moved from its home stays where it is.
+TAMSEL_EXPORT void GisSetHomeBound(CGisMapPage* page, const RectB& area);
 TAMSEL_EXPORT PointD GisGetMapCenter(CGisMapPage* page); ///< of all that is on the map
 TAMSEL_EXPORT PointD GisGetScreenCenter(CGisMapPage* page);
 TAMSEL_EXPORT void GisSetMapCenter(CGisMapPage* page, const PointD& place);

@@ -299,6 +299,7 @@ std::string CDxfBuilder::uniqueName(const CGeoLayer& layer, const QString& endin
         if (letter < u' ' || QStringView(u"<>/\\\":;?*|,=`").contains(letter))
             letter = u'_';
     }
+    plain.replace(u"%%"_s, u"%_"_s); // a command, see withoutCommands
     plain = plain.trimmed() + ending;
     if (plain.isEmpty())
         plain = u'_';

@@ -26,8 +26,8 @@ public:
     /// Opens a document in the map, and shows its layers in its groups in place of what the tree showed. On
     /// failure all stays as it is, and error says why.
     bool LoadMxf(const QString& path, QString* error = nullptr);
-    /// Writes the map, with the layers and groups that the tree shows, into a document. On failure the old
-    /// file stays, and error says why.
+    /// Writes the map, with the layers and groups that the tree shows, into a document. On failure error says
+    /// why (see CGeoMap::SaveMapFile).
     bool SaveMxf(const QString& path, QString* error = nullptr) const;
 
     /// Shows a layer that the map has got since.

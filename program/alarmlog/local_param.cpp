@@ -12,6 +12,7 @@
 
 #include "program/controls/file_dialog.h"
 #include "program/controls/texts.h"
+#include "program/controls/unsaved_changes.h"
 #include "support/base/seam.h"
 
 using namespace Qt::StringLiterals;
@@ -200,6 +201,7 @@ void CDlgLocalParam::load()
     map->setCurrentIndex(map->findData(settings.SwitchMap));
     closeAfter->setCurrentIndex(settings.AutoCloseTime);
     status->clear();
+    stored = shown();
 }
 
 bool CDlgLocalParam::save()
@@ -224,6 +226,7 @@ bool CDlgLocalParam::save()
         settings.SwitchMap = map->currentData().toInt();
         app.map.ApplyMapType(settings.SwitchMap);
     }
+    stored = shown();
     emit app.settingsChanged();
 
     // What cannot be written holds until the program ends: an operator whose disk is full must be able to
@@ -233,6 +236,21 @@ bool CDlgLocalParam::save()
     tell(written ? Theme::Look::Status : Theme::Look::Error,
          written ? LoadText(488) : LoadText(1407) + error);
     return written;
+}
+
+CDlgLocalParam::Unsaved CDlgLocalParam::shown() const
+{
+    Unsaved now{{}, mainStream, map->currentData().toInt(), closeAfter->currentIndex()};
+    for (const Folder& folder : folders)
+        now.folders.append(folder.path->text());
+    return now;
+}
+
+bool CDlgLocalParam::mayClose()
+{
+    return mayLeave({.question = LoadText(2700),
+                     .exist = [this] { return !(shown() == stored); },
+                     .keep = [this] { return save(); }});
 }
 
 void CDlgLocalParam::browse(const Folder& folder)

@@ -25,6 +25,8 @@ public:
 
     void load() override;
     bool save() override;
+    void discard() override { load(); }
+    bool mayClose() override;
     void ReloadTexts() override;
 
 private:
@@ -47,12 +49,23 @@ private:
         QLabel* label;
         std::array<QRadioButton*, 2> buttons;
     };
+    /// What only takes effect when it is saved.
+    struct Unsaved
+    {
+        QStringList folders;
+        bool mainStream = false;
+        int map = 0;
+        int closeAfter = 0;
+
+        friend bool operator==(const Unsaved&, const Unsaved&) = default;
+    };
 
     void addFolder(QGridLayout* grid, quint32 name, QString SysConfig::*setting);
     void addChoice(QGridLayout* grid, quint32 name, std::array<quint32, 2> texts,
                    std::function<bool()> isFirst, std::function<void(bool first)> choose);
     void addSoundChoice(QGridLayout* grid, quint32 name, SoundBit bit);
     void followAlarmSound();
+    Unsaved shown() const;
     void browse(const Folder& folder);
     void openFolder(const Folder& folder);
     void tell(Theme::Look look, const QString& text);
@@ -69,4 +82,5 @@ private:
     QPushButton* saveButton;
     QLabel* status;
     bool mainStream = false; ///< as chosen, not yet saved
+    Unsaved stored;          ///< as the page was opened, or saved
 };

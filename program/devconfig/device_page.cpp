@@ -6,6 +6,7 @@
 
 #include "program/controls/texts.h"
 #include "program/controls/unsaved_changes.h"
+#include "program/state/deliveries.h"
 #include "program/state/helpers.h"
 
 using namespace Qt::StringLiterals;
@@ -119,7 +120,7 @@ bool DevicePage::save()
     sending->to = current;
     sending->number = newestSet;
     sending->over = over->get_future().share();
-    sending->request.start(send, [this, sending](KestriloResult result) {
+    sending->request.start(send, [this, sending, delivery = beginDelivery()](KestriloResult result) {
         sending->result = result;
         setEnded(sending->to.PUID);
     });
@@ -234,25 +235,22 @@ QString DevicePage::status() const
 
 QString DevicePage::statusOf(State of) const
 {
-    constexpr quint32 query = 734, set = 735, done = 730, failed = 731, inProgress = 732;
-    const auto text = [this](quint32 what, quint32 how) {
-        return u"%1 %2 %3"_s.arg(LoadText(what), LoadText(name), LoadText(how));
-    };
+    const auto text = [this](quint32 number) { return LoadText(number).arg(LoadText(name)); };
     switch (of) {
     case State::Empty:
         return {};
     case State::Reading:
-        return text(query, inProgress);
+        return text(2701);
     case State::ReadFailed:
-        return text(query, failed);
+        return text(2703);
     case State::Ready:
-        return reads ? text(query, done) : QString();
+        return reads ? text(2702) : QString();
     case State::Writing:
-        return text(set, inProgress);
+        return text(2704);
     case State::Written:
-        return text(set, done);
+        return text(2705);
     case State::WriteFailed:
-        return text(set, failed);
+        return text(2706);
     }
     return {};
 }

@@ -191,12 +191,13 @@ void CCarControl::UpdateLockState(const AlarmEvent& event)
 
 void CCarControl::showLocks(const ELockState& state, const QString& time)
 {
-    constexpr int sealed = 1;
+    constexpr int sealed = 1, notFitted = 4;
     const LockSelection chosen = ticks[shown];
     std::vector<QStringList> texts;
     for (int i = 0; i < int(state.locks.size()); ++i) {
         const LockPosition& lock = state.locks[size_t(i)];
-        const int seal = state.state != sealed ? lock.state : lock.type != 0 ? sealed : 0;
+        const bool isThere = lock.type != 0 && lock.type != notFitted;
+        const int seal = state.state != sealed ? lock.state : isThere ? sealed : 0;
         texts.push_back({QString::number(i), lockName(size_t(i)), sealText(seal), lockText(lock.type), time});
     }
     lockList->clear();

@@ -88,6 +88,12 @@ void CDlgMngMapPreview::LocateStation(const GIS_FIXED_POINT& station, bool ownLe
 
 // The window
 
+/// The next user's platform may cover another area.
+void CDlgMngMapPreview::ResetContent()
+{
+    GisSwitchMapTool(map, MapTool::FullView);
+}
+
 void CDlgMngMapPreview::resizeEvent(QResizeEvent*)
 {
     GisMoveSorvan(map, rect());

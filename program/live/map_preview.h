@@ -30,6 +30,7 @@ public:
     void ShowSpeciality(int alarmKind, int SpecialityID, bool show);
 
     bool PreTranslateMessage(QKeyEvent* key) override;
+    void ResetContent() override;
 
 signals:
     /// The operator drew an area to find the vehicles in it.

@@ -3,13 +3,6 @@
 #include "mappage/tamsel.h"
 #include "support/records/drift_filter.h"
 
-void showArea(CGisMapPage* map, const MAP_SERVER_INFO& area)
-{
-    const RectB home(area.lng1, area.lat1, area.lng2, area.lat2);
-    if (!home.IsEmpty()) // not every platform tells it
-        GisSetCurMapBound(map, home);
-}
-
 MapVehicles::MapVehicles(CDunmarrowApp& app, CGisMapPage* map, Which which) : app(app), map(map), which(which)
 {
     connect(&app.deviceTree, &DeviceTree::loaded, this, &MapVehicles::addPins);

@@ -6,9 +6,6 @@
 
 class CGisMapPage;
 
-/// Shows the area that the platform's map covers, which is the page's home from now on.
-void showArea(CGisMapPage* map, const MAP_SERVER_INFO& area);
-
 /// Keeps the vehicles of a map page where they are, and as they look: on line, off line or with an alarm. It
 /// follows the fleet by itself.
 class MapVehicles : public QObject

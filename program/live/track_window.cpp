@@ -86,6 +86,12 @@ void CMapTrackPreview::StopFollowing()
     SetVehicle({});
 }
 
+void CMapTrackPreview::ResetContent()
+{
+    StopFollowing();
+    GisSwitchMapTool(map, MapTool::FullView);
+}
+
 void CMapTrackPreview::showTrack(bool show)
 {
     hasTrack = show;
@@ -148,10 +154,8 @@ CMapTrackDlg::CMapTrackDlg(CDunmarrowApp& app) : app(app)
     connect(&app.deviceTree, &DeviceTree::loaded, this, &CMapTrackDlg::DropMissingVehicles);
     connect(&app.map, &MapChoice::areaChosen, this, [this](const MAP_SERVER_INFO& chosen) {
         area = chosen;
-        for (const CMapTrackPreview* window : windows()) {
-            if (!window->isPlaying()) // it may be told late
-                showArea(window->page(), area);
-        }
+        for (const CMapTrackPreview* window : windows())
+            showArea(window->page(), area);
     });
 }
 

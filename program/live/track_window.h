@@ -22,7 +22,7 @@ public:
     CGisMapPage* page() const { return map; }
 
     void ReloadTexts() override;
-    void ResetContent() override { StopFollowing(); }
+    void ResetContent() override;
 
 protected:
     void writeStrip(StripWriter& strip) const override;

@@ -11,6 +11,7 @@
 #include "program/controls/check_list.h"
 #include "program/controls/texts.h"
 #include "program/controls/unsaved_changes.h"
+#include "program/state/deliveries.h"
 #include "support/base/text.h"
 
 using namespace std::chrono_literals;
@@ -221,7 +222,8 @@ bool CVehicleRoutingTable::apply()
     const auto request = writing.emplace(writing.end());
     request->start([&library = app.library, vehicle = vehicle,
                     wanted] { return SetPuMapGasStation(library, vehicle, wanted); },
-                   [this, request, PUID = vehicle.PUID, name = vehicle.PUName](KestriloResult result) {
+                   [this, request, delivery = beginDelivery(), PUID = vehicle.PUID,
+                    name = vehicle.PUName](KestriloResult result) {
                        writing.erase(request);
                        const QString text = LoadText(result == KestriloResult::Ok ? 1057 : 1336);
                        if (isVisible() && vehicle.PUID == PUID) {

@@ -43,11 +43,8 @@ CDlgMngMapPlayback::CDlgMngMapPlayback(CDunmarrowApp& app)
                                   [this](qint64 moment) {
                                       recordings->PlayRecords(PlatformTime::fromMicroseconds(moment));
                                   }});
-    connect(&app.map, &MapChoice::areaChosen, this, [this](const MAP_SERVER_INFO& area) {
-        const RectB home(area.lng1, area.lat1, area.lng2, area.lat2);
-        if (!home.IsEmpty()) // not every platform tells it
-            GisSetCurMapBound(map, home);
-    });
+    connect(&app.map, &MapChoice::areaChosen, this,
+            [this](const MAP_SERVER_INFO& area) { showArea(map, area); });
     GisSetTrackLineSegment(map, ReadTrackColors());
 
     looking.setInterval(100ms);

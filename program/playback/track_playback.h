@@ -43,6 +43,8 @@ public:
 
     void ApplyTrackColors(const GIS_TRACK_SEGMENT& colors);
 
+    void ResetContent() override { GisSwitchMapTool(map, MapTool::FullView); }
+
 signals:
     void stateChanged();
     /// Which pieces of the track are recorded.

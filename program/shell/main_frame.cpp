@@ -19,6 +19,7 @@
 #include "program/shell/about.h"
 #include "program/shell/server_tip.h"
 #include "program/state/helpers.h"
+#include "program/views/popup_window.h"
 #include "support/base/seam.h"
 
 using namespace Qt::StringLiterals;
@@ -228,7 +229,10 @@ bool CMainFrame::mayEnd(quint32 question, quint32 caption)
     QString text = LoadText(question);
     if (view->page(CPage::RecordPlayback)->IsSaving())
         text.prepend(LoadText(2690) + u'\n');
-    return showMessage(text, LoadText(caption), MessageKind::Question);
+    if (!showMessage(text, LoadText(caption), MessageKind::Question))
+        return false;
+    // What isn't saved keeps its window open. The session may have ended by itself during the question.
+    return PopupWindow::closeAllExcept(nullptr) && isVisible();
 }
 
 void CMainFrame::ToggleFullScreen()

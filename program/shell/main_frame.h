@@ -45,7 +45,8 @@ private:
     /// False when the operator was asked and keeps it.
     bool closeVideoOf(CPage::Number page);
     void showPlaybackMenu();
-    /// Asks whether to sign out or to end the program, in the words of those texts.
+    /// Asks whether to sign out or to end the program, in the words of those texts, and what becomes of
+    /// changes that are not saved.
     bool mayEnd(quint32 question, quint32 caption);
     void ToggleFullScreen();
     void openAnalysis();

@@ -4,6 +4,7 @@
 
 #include "program/controls/texts.h"
 #include "program/controls/window_messages.h"
+#include "program/state/deliveries.h"
 
 using namespace std::chrono_literals;
 using namespace Qt::StringLiterals;
@@ -132,7 +133,7 @@ void CDunmarrowApp::SignOut()
         log.AddOperationLog(LogType::Operation, LoadText(229), LoadText(235));
     initialQuery.stop();
     recorder.stop();
-    cameras.leave([this] { endSession(); });
+    cameras.leave([this] { afterDeliveries(this, [this] { endSession(); }); });
 }
 
 void CDunmarrowApp::endSession()

@@ -13,6 +13,13 @@ static QString urlOf(const MAP_SERVER_INFO& server)
     return u"http://%1:%2/Hallowel.exe"_s.arg(server.MapIP).arg(server.MapPort);
 }
 
+void showArea(CGisMapPage* page, const MAP_SERVER_INFO& area)
+{
+    const RectB home(area.lng1, area.lat1, area.lng2, area.lat2);
+    if (!home.IsEmpty()) // not every platform tells it
+        GisSetHomeBound(page, home);
+}
+
 MapChoice::MapChoice(const SysConfig& settings, Verify verify) : settings(settings), verify(std::move(verify))
 {
     retry.setSingleShot(true);

@@ -12,6 +12,9 @@
 #include "program/state/sys_config.h"
 #include "support/base/background.h"
 
+/// Shows a page the area that the platform's map covers, unless the page has been moved before it was told.
+void showArea(CGisMapPage* page, const MAP_SERVER_INFO& area);
+
 /// Decides which map the map pages show and whether the platform's own map server can be used. The pages
 /// follow the signals. Lives on the GUI thread.
 class MapChoice : public QObject

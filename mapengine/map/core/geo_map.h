@@ -160,8 +160,8 @@ public:
     /// Loads the symbols of all maps. False when there are none of that name.
     bool SetSymbolLib(const QString& name, const QString& sub = {});
 
-    // Files (see documents/). False when they can't be read or written: then all stays as it is, and error
-    // says why. The data of layers opens in the background.
+    // Files (see documents/). On failure all stays as it is, but for a file of which only a password can't be
+    // kept, and error says why. The data of layers opens in the background.
 
     /// In place of what the map has; the decoration layer stays. Level 1 shows all data.
     bool LoadFromWsp(const QString& path, QString* error = nullptr);

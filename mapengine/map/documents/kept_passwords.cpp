@@ -3,7 +3,6 @@
 #include <QFile>
 
 #include "mapengine/map/core/data_instances.h"
-#include "mapengine/map/core/log_center.h"
 #include "support/base/files.h"
 #include "support/base/protected_text.h"
 #include "support/base/xml.h"
@@ -41,10 +40,10 @@ QString KeepPassword(const QString& connection)
 {
     const QString open = CDataInstanceMgr::WithoutPassword(connection);
     if (open == connection)
-        return open;
+        return {};
     auto kept = readKept();
     if (kept && wholeOf(*kept, open) == connection)
-        return open;
+        return {};
     QString error = kept ? u"there is no key"_s : u"%1 can't be read"_s.arg(keptFile());
     const auto whole = kept ? ProtectText(connection) : std::nullopt;
     if (whole) {
@@ -55,9 +54,9 @@ QString KeepPassword(const QString& connection)
         database.add(u"Connection"_s, open);
         database.add(u"Whole"_s, *whole);
     }
-    if (!whole || !writeFile(keptFile(), writeXml(*kept), &error))
-        CLogCenter::GetInstance().WriteLog(u"The password of %1 can't be kept: %2"_s.arg(open, error));
-    return open;
+    if (whole && writeFile(keptFile(), writeXml(*kept), &error))
+        return {};
+    return u"the password of %1 can't be kept: %2"_s.arg(open, error);
 }
 
 QString WithKeptPassword(const QString& connection)

@@ -9,6 +9,6 @@
 std::optional<StoredMap> ReadMapDocument(const QByteArray& file, const QString& path, CGeoMap& map,
                                          QString& error);
 /// To be stored at a path. Layers that aren't in the arrangement, and the decoration layer, are left out.
-/// Passwords of databases go to the operator's settings.
+/// Passwords of databases are left out (see KeepPasswords).
 QByteArray WriteMapDocument(const CGeoMap& map, const std::vector<ArrangedLayer>& arrangement,
                             const QString& path);

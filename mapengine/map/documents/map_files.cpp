@@ -29,6 +29,17 @@ static QString targetPath(const QString& path)
     return path.contains(u'/') ? wholePath(path) : path;
 }
 
+/// Writes a file in which the passwords of its databases have no place.
+static bool save(const CGeoMap& map, const QString& path, const QByteArray& content, QString* error)
+{
+    if (!writeFile(path, content, error))
+        return false;
+    const QString reason = KeepPasswords(map);
+    if (!reason.isEmpty())
+        tell(error, u"%1 is saved, but %2"_s.arg(path, reason));
+    return reason.isEmpty();
+}
+
 bool CGeoMap::LoadFromWsp(const QString& path, QString* error)
 {
     const auto file = readFile(path);
@@ -49,7 +60,7 @@ bool CGeoMap::LoadFromWsp(const QString& path, QString* error)
 
 bool CGeoMap::SaveToWsp(const QString& path, QString* error)
 {
-    return writeFile(path, WriteWorkspace(*this, targetPath(path)), error);
+    return save(*this, path, WriteWorkspace(*this, targetPath(path)), error);
 }
 
 bool CGeoMap::LoadMapFile(const QString& path, QString* error, std::vector<ArrangedLayer>* arrangement)
@@ -80,7 +91,7 @@ bool CGeoMap::SaveMapFile(const QString& path, const std::vector<ArrangedLayer>&
         tell(error, u"%1 could not be opened again: %2"_s.arg(path, reason));
         return false;
     }
-    return writeFile(path, document, error);
+    return save(*this, path, document, error);
 }
 
 /// The levels that an earlier document has named don't limit the next file.

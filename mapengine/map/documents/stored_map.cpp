@@ -66,11 +66,25 @@ QString SourceOf(const QString& stored, const QString& folder)
     return folder + file;
 }
 
+QString KeepPasswords(const CGeoMap& map)
+{
+    QStringList reasons;
+    const CGeoLayerList& layers = *map.GetGeoLayerList();
+    for (int i = 0; i < layers.GetLayerCount(); ++i) {
+        const QString source =
+            CDataInstanceMgr::GetDataInstanceMgr().GetConnection(layers.GetLayer(i)->GetDbFileName());
+        if (const QString reason = isConnection(source) ? KeepPassword(source) : QString(); !reason.isEmpty())
+            reasons.append(reason);
+    }
+    reasons.removeDuplicates();
+    return reasons.join(u'\n');
+}
+
 QString StoredSource(const QString& source, const QString& folder)
 {
     const QString whole = CDataInstanceMgr::GetDataInstanceMgr().GetConnection(source);
     if (isConnection(whole))
-        return KeepPassword(whole);
+        return CDataInstanceMgr::WithoutPassword(whole);
     if (folder.isEmpty() || !whole.startsWith(folder))
         return whole;
     const QString relative = whole.sliced(folder.size()).replace(u'/', u'\\');

@@ -51,6 +51,8 @@ MAP_EXPORT CGeoLayer* AddStoredLayer(StoredLayer stored);
 // Where the data of layers lies. Files in the folder of a workspace or document, or below it, are named from
 // there, with "\", for other programs. Passwords are left out (see kept_passwords.h).
 
+/// Why passwords of a map's layers can't be kept; nothing when all are.
+QString KeepPasswords(const CGeoMap& map);
 /// The text for a file of a folder, which ends with a slash or is empty.
 QString StoredSource(const QString& source, const QString& folder);
 /// What CGeoLayer::Open wants, of such a text.

@@ -7,5 +7,5 @@
 
 /// Nothing when it isn't one. Of a damaged one, what comes before the damage: the log tells.
 MAP_EXPORT std::optional<StoredMap> ReadWorkspace(QByteArrayView file, const QString& path, CGeoMap& map);
-/// To be stored at a path. Passwords of databases go to the operator's settings.
+/// To be stored at a path. Passwords of databases are left out (see KeepPasswords).
 QByteArray WriteWorkspace(CGeoMap& map, const QString& path);

@@ -31,7 +31,7 @@ struct DatasetQuery
     QString sql;        ///< instead of all that
     QString newColumns; ///< the statement inserts a row: columns of it to be told, such as its id
     bool withShapes = true;
-    bool withUnreadable = false; ///< also rows whose shapes are of no kind that features have
+    bool withUnreadable = false; ///< also rows without a shape that features can have
 };
 
 struct FoundRow

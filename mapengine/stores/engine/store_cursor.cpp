@@ -140,8 +140,8 @@ StoreCursor::StoreCursor(std::shared_ptr<StoreThread> ownThread, std::shared_ptr
 {
     task = thread->Post([dataset, results = results, request](StoreThread::Task& task) {
         results->task = &task;
-        constexpr int mostStops = 3; // else the server itself stops it, each time
-        int stops = 0;
+        constexpr int mostEnds = 3; // else the server itself ends it, or the whole connection, each time
+        int ends = 0;
         while (true) {
             try {
                 find(*dataset, request, results);
@@ -149,7 +149,7 @@ StoreCursor::StoreCursor(std::shared_ptr<StoreThread> ownThread, std::shared_ptr
             } catch (const StoreError& error) {
                 if (task.IsDropped())
                     return !error.lost;
-                const bool mayCome = error.lost || error.later || (error.stopped && ++stops < mostStops);
+                const bool mayCome = error.later || ((error.stopped || error.lost) && ++ends < mostEnds);
                 if (!mayCome || !results->IsEmpty()) {
                     results->End(error.text);
                     return !error.lost;

@@ -48,6 +48,9 @@ void waitForStores()
 
 } // namespace
 
+/// What the calling thread is doing, if it is one of a store's.
+static thread_local const StoreThread::Task* ownTask = nullptr;
+
 struct StoreThread::State
 {
     std::function<void()> cancel;
@@ -68,8 +71,10 @@ struct StoreThread::State
             return;
         running = task;
         lock.unlock();
+        ownTask = task.get();
         const bool answered = work(*task);
         work = {};
+        ownTask = nullptr;
         lock.lock();
         running.reset();
         if (task->phase == Task::Phase::Wanted)
@@ -170,6 +175,11 @@ bool StoreThread::Run(Work work)
     Drop(task);
     const std::lock_guard lock(state->mutex);
     return task->phase == Task::Phase::Finished;
+}
+
+bool StoreThread::IsUnwanted()
+{
+    return ownTask && ownTask->IsDropped();
 }
 
 bool StoreThread::IsSilent() const

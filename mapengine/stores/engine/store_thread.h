@@ -59,6 +59,9 @@ public:
     /// before the store has answered.
     bool Run(Work work);
 
+    /// Whether the calling thread is one of a store's, and what it is doing is not wanted any more.
+    static bool IsUnwanted();
+
     /// The store has kept somebody waiting for too long and has not answered since.
     bool IsSilent() const;
     void SetSilent();

@@ -43,7 +43,6 @@ public:
             {
                 const std::lock_guard lock(connection.mutex);
                 connection.running = statement;
-                connection.cancelled = false;
             }
             const SQLRETURN result = SQLExecDirectW(statement,
                                                     reinterpret_cast<SQLWCHAR*>(const_cast<char16_t*>(
@@ -55,11 +54,8 @@ public:
             }
             check(result, SQL_HANDLE_STMT, statement);
             describe();
-            while (!columns.empty() && fetch()) {
-                const std::lock_guard lock(connection.mutex);
-                if (connection.cancelled)
-                    throw StoreError{.text = u"cancelled"_s, .stopped = true};
-            }
+            while (!columns.empty() && fetch())
+                ISqlConnection::StopUnwanted();
         } catch (const StoreError&) {
             SQLFreeHandle(SQL_HANDLE_STMT, statement);
             throw;
@@ -291,13 +287,13 @@ OdbcConnection::~OdbcConnection()
 
 std::unique_ptr<ISqlRows> OdbcConnection::Query(const QString& sql, const std::vector<QVariant>& values)
 {
+    stopReading(sql);
     return std::make_unique<OdbcRows>(*this, translate ? translate(sql) : sql, values);
 }
 
 void OdbcConnection::Cancel()
 {
     const std::lock_guard lock(mutex);
-    cancelled = true;
     if (running)
         SQLCancel(running);
 }

@@ -25,5 +25,4 @@ private:
     void* connection = nullptr;
     std::mutex mutex;
     void* running = nullptr; ///< the statement that the server is working at
-    bool cancelled = false;  ///< rows that are still to come are not wanted
 };

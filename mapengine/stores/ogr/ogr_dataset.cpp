@@ -190,8 +190,12 @@ void sayAnyKind(const QTemporaryDir& folder)
 CGeoFeildList withSubstitutes(CGeoFeildList fields)
 {
     for (size_t i = 0; i < fields.size(); ++i) {
-        if (fields[i].name.toUtf8().size() > fields[i].name.size())
-            fields[i].name = u"FIELD_%1"_s.arg(i);
+        if (fields[i].name.toUtf8().size() == fields[i].name.size())
+            continue;
+        QString name;
+        for (size_t n = i; name.isEmpty() || GetFeildIndex(fields, name) >= 0; n += fields.size())
+            name = u"FIELD_%1"_s.arg(n);
+        fields[i].name = name;
     }
     return fields;
 }

@@ -209,6 +209,7 @@ PqConnection::~PqConnection()
 
 std::unique_ptr<ISqlRows> PqConnection::Query(const QString& sql, const std::vector<QVariant>& values)
 {
+    stopReading(sql);
     countWrites(sql);
     std::vector<QByteArray> texts;
     std::vector<const char*> data;

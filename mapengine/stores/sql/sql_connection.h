@@ -1,6 +1,7 @@
 #pragma once
 
 #include "mapengine/stores/engine/dataset.h"
+#include "mapengine/stores/engine/store_thread.h"
 
 /// The rows that a statement gives, read one after the other.
 class ISqlRows
@@ -49,7 +50,21 @@ public:
     /// Ends the statement that runs. Any thread may call it.
     virtual void Cancel() = 0;
 
+    /// Ends what the calling thread does when nobody wants it any more.
+    static void StopUnwanted()
+    {
+        if (StoreThread::IsUnwanted())
+            throw StoreError{.text = QStringLiteral("cancelled"), .stopped = true};
+    }
+
 protected:
+    /// To be called before every statement: Cancel finds none between two. Only what reads may be left out; a
+    /// transaction has to be ended.
+    static void stopReading(const QString& sql)
+    {
+        if (sql.startsWith(QStringLiteral("SELECT"), Qt::CaseInsensitive))
+            StopUnwanted();
+    }
     /// To be called with every statement.
     void countWrites(const QString& sql)
     {

@@ -201,6 +201,7 @@ SqliteConnection::~SqliteConnection()
 
 std::unique_ptr<ISqlRows> SqliteConnection::Query(const QString& sql, const std::vector<QVariant>& values)
 {
+    stopReading(sql);
     countWrites(sql);
     return std::make_unique<SqliteRows>(*this, sql, values);
 }

@@ -200,7 +200,8 @@ void DxfTest::layersOfOtherSystems()
 void DxfTest::awkwardNames()
 {
     MapOnPaper map({100, 100});
-    const QStringList names = {u"roads/old: *"_s, u"ROADS_old_ *"_s, u"0"_s, u""_s, u"街道 한"_s, u"a^b"_s};
+    const QStringList names = {u"roads/old: *"_s, u"ROADS_old_ *"_s, u"0"_s,     u""_s,
+                               u"街道 한"_s,      u"a^b"_s,          u"100%%%"_s};
     for (const QString& name : names) {
         auto* layer = map.GetGeoLayerList()->AddLayer(CGeoVectLayer::CreateMemLayer(map, name));
         CGeoPoint point({double(layer->GetLayerID()) * 10000, 0});

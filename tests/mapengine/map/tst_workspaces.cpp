@@ -238,6 +238,13 @@ void WorkspacesTest::passwords()
     QVERIFY(map.SaveToWsp(path));
     QCOMPARE(*readFile(settings), kept);
 
+    // Who saves hears when a password can't be kept.
+    QVERIFY(QFile::remove(settings) && QDir().mkpath(settings));
+    QString error;
+    QVERIFY(!map.SaveToWsp(path, &error));
+    QVERIFY(error.contains("Uid=ann"_L1) && !error.contains("cret"_L1));
+    QVERIFY(QDir().rmdir(settings));
+
     // Another operator, or a damaged file of settings: the database's own password file counts.
     QVERIFY(writeFile(settings, kept.left(kept.size() / 2)));
     QVERIFY(map.LoadFromWsp(path));

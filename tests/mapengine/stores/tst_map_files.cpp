@@ -476,7 +476,8 @@ void MapFilesTest::longChineseTexts()
     const QString name = u"二零二六年第一季度各区交通事故统计"_s, text(120, u'江');
     const CGeoFeildList fields = {makeFeild(name + u"数量"_s, FeildType::Char, 5),
                                   makeFeild(name + u"金额"_s, FeildType::Char, 254),
-                                  makeFeild(u"number_of_accidents_in_each_quarter"_s, FeildType::Integer)};
+                                  makeFeild(u"number_of_accidents_in_each_quarter"_s, FeildType::Integer),
+                                  makeFeild(u"field_0"_s, FeildType::Integer)};
     CGeoPoint point({1, 1});
     std::vector<std::shared_ptr<CGeoDataProvider>> stores;
     for (const QString& file : {u"long.db"_s, u"long.tab"_s}) {
@@ -487,7 +488,8 @@ void MapFilesTest::longChineseTexts()
     QVERIFY(stores[0]->BeginEdit());
     QVERIFY(stores[0]->InsertElement(point, {{fields[0].name, FeildType::Char, u"二十三万五"_s},
                                              {fields[1].name, FeildType::Char, text},
-                                             {fields[2].name, FeildType::Integer, 3}}));
+                                             {fields[2].name, FeildType::Integer, 3},
+                                             {fields[3].name, FeildType::Integer, 4}}));
     QCOMPARE(answerTo([&](auto done) { stores[0]->CommitEdit(done); }), QString());
     const ImportResult result = copy(*stores[0], *stores[1]);
     QVERIFY2(result.copied == 1, qPrintable(result.reason + result.error));
@@ -496,6 +498,7 @@ void MapFilesTest::longChineseTexts()
     QCOMPARE(rows.GetFeildString(0), u"二十三万五"_s);
     QCOMPARE(rows.GetFeildString(1), text);
     QCOMPARE(rows.GetFeildInt(2), 3);
+    QCOMPARE(rows.GetFeildInt(3), 4);
 }
 
 void MapFilesTest::textsOfGb2312_data()

@@ -1,5 +1,7 @@
 // A server that freezes and dies holds up neither the window nor the other layers.
 
+#include <future>
+
 #include <QElapsedTimer>
 
 #include "mapengine/map/core/geo_point.h"
@@ -7,8 +9,9 @@
 #include "mapengine/map/core/log_center.h"
 #include "mapengine/map/core/map_context.h"
 #include "mapengine/map/themes/point_theme.h"
+#include "mapengine/stores/postgis/pq_connection.h"
 #include "tests/mapengine/map_host_window.h"
-#include "tests/mapengine/stores/postgis_server.h"
+#include "tests/mapengine/stores/stand_ins.h"
 #include "tests/mapengine/stores/store_testing.h"
 #include "tests/testing/test.h"
 
@@ -22,6 +25,7 @@ private slots:
     void serverFreezesAndDies();
     void editsComeBack();
     void stoppedQueriesFail();
+    void droppedQueriesEndBetweenStatements();
     void pointsTakeNobodysPlace();
 };
 
@@ -153,7 +157,7 @@ void SilentStoreTest::editsComeBack()
     QTRY_VERIFY(store->BeginEdit());
 }
 
-/// A query that takes longer than the server allows would take as long the next time.
+/// A query that takes longer than the server allows, or ends its connection, would do so the next time, too.
 void SilentStoreTest::stoppedQueriesFail()
 {
     PostgisServer server;
@@ -165,9 +169,53 @@ void SilentStoreTest::stoppedQueriesFail()
     QVERIFY(store->BeginEdit());
     QVERIFY(store->ExecSql(u"SET statement_timeout = 100"_s));
     QCOMPARE(answerTo([&](auto done) { store->CommitEdit(done); }), QString());
-    const CGeoDataSets rows = store->QueryAttribute(u"SELECT pg_sleep(9)"_s);
-    QTRY_VERIFY(rows.IsReady());
-    QVERIFY(!rows.GetError().isEmpty());
+    for (const QString& sql : {u"SELECT pg_sleep(9)"_s, u"SELECT pg_terminate_backend(pg_backend_pid())"_s}) {
+        const CGeoDataSets rows = store->QueryAttribute(sql);
+        QTRY_VERIFY(rows.IsReady());
+        QVERIFY(!rows.GetError().isEmpty());
+    }
+}
+
+/// Who drops a query may do so before its next statement has begun.
+void SilentStoreTest::droppedQueriesEndBetweenStatements()
+{
+    PostgisServer server;
+    if (!server.IsThere())
+        QSKIP("no PostGIS server");
+    const std::shared_ptr<ISqlConnection> connections[] = {
+        standInConnection(server, u"postgres"_s, {}),
+        std::make_shared<PqConnection>(ConnectionText(server.GetConnection()))};
+    for (const auto& connection : connections) {
+        std::promise<void> running, cancelled;
+        std::promise<bool> stopped;
+        StoreThread thread([&] {
+            connection->Cancel();
+            cancelled.set_value();
+        });
+        const auto task = thread.Post([&](StoreThread::Task&) {
+            connection->Execute(u"BEGIN"_s);
+            running.set_value();
+            cancelled.get_future().wait();
+            bool hasStopped = false;
+            try {
+                connection->Execute(u"SELECT pg_sleep(9)"_s);
+            } catch (const StoreError& error) {
+                hasStopped = error.stopped;
+            }
+            connection->Execute(u"ROLLBACK"_s);
+            stopped.set_value(hasStopped);
+            return true;
+        });
+        running.get_future().wait();
+        thread.Drop(task);
+        QVERIFY(stopped.get_future().get());
+        int answer = 0;
+        QVERIFY(thread.Run([&](StoreThread::Task&) {
+            answer = connection->GetValue(u"SELECT 1"_s).toInt();
+            return true;
+        }));
+        QCOMPARE(answer, 1);
+    }
 }
 
 /// Themes wait for all of their points, however long it takes.

@@ -3,6 +3,7 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
+#include <QSignalSpy>
 
 #include "program/controls/texts.h"
 #include "program/controls/unsaved_changes.h"
@@ -116,6 +117,7 @@ private slots:
 
     void whatWasNotSentStays();
     void whatIsTypedDuringASetIsSentToo();
+    void whatIsSentArrivesBeforeTheSessionEnds();
     void strangeValuesStay();
     void onlyChangedNamesAreLimited();
     void halfAddressesAreNotSent();
@@ -424,6 +426,20 @@ void DeviceWindowTest::onlyChangedNamesAreLimited()
     QVERIFY(page->save());
     QTRY_VERIFY(page->canSet());
     QVERIFY(!page->hasFailed());
+}
+
+void DeviceWindowTest::whatIsSentArrivesBeforeTheSessionEnds()
+{
+    Window client;
+    auto* page = client.open<CDisplayLive>();
+    page->findChild<QLineEdit*>()->setText(u"南门"_s);
+    client.platform.reply("SetOsdSet", {.delay = 500ms});
+    QVERIFY(page->save());
+    QSignalSpy signedOut(&client.app, &CDunmarrowApp::signedOut);
+    client.app.SignOut();
+    QTRY_COMPARE(signedOut.size(), 1);
+    QCOMPARE(client.platform.received("SetOsdSet").size(), size_t(1));
+    QCOMPARE(client.notes, QStringList()); // that it failed
 }
 
 void DeviceWindowTest::halfAddressesAreNotSent()

@@ -9,6 +9,7 @@
 #include "mappage/gis_map_page.h"
 #include "program/controls/png_button.h"
 #include "program/controls/texts.h"
+#include "program/controls/window_messages.h"
 #include "program/live/page_preview.h"
 #include "program/views/dragged_node.h"
 #include "support/base/time.h"
@@ -105,6 +106,7 @@ private slots:
     void followsVehicles();
     void tracksEachVehicleOnItsOwnMap();
     void showsAlarmsUntilTheyEnd();
+    void staysWhereItWasMoved();
     void forgetsTheUser();
     void closesWhileTheMapServerHangs();
 };
@@ -318,6 +320,33 @@ void LiveMapTest::showsAlarmsUntilTheyEnd()
     QTRY_VERIFY(isRed());
     const auto later = [] { Clock::advance(300ms); };
     QTRY_VERIFY_WITH_TIMEOUT((later(), !isRed()), 20'000);
+}
+
+/// However late the platform tells what its map covers.
+void LiveMapTest::staysWhereItWasMoved()
+{
+    LiveMap live;
+    QTRY_VERIFY(live.area.valid);
+    const auto tellArea = [&live](double west) {
+        emit live.app.map.areaChosen({{}, {}, 0, west, 22.2, west + 1, 22.9});
+    };
+    const auto shows = [&live](double west) {
+        const RectB view = live.map().GetViewInBL();
+        return view.ContainRect({west, 22.2, west + 1, 22.9}) && view.Width() < 5;
+    };
+    tellArea(113);
+    QVERIFY(shows(113));
+    live.map().ZoomTo(15);
+    tellArea(80);
+    QVERIFY(!shows(80));
+    QCOMPARE(GisGetCurLevel(live.gis), 15);
+    GisSwitchMapTool(live.gis, MapTool::FullView);
+    QVERIFY(shows(80));
+
+    live.map().ZoomTo(15);
+    sendToAllWindows(ResetContentMessage); // another user signs in
+    tellArea(100);
+    QVERIFY(shows(100));
 }
 
 void LiveMapTest::forgetsTheUser()

@@ -451,6 +451,8 @@ void VehicleWindowsTest::unsealsOnlyTickedLocks()
     }
     QTRY_COMPARE(locks->topLevelItemCount(), 12);
     QCOMPARE(locks->topLevelItem(5)->text(1), LoadText(97) + u'2');
+    QCOMPARE(locks->topLevelItem(3)->text(2), LoadText(104));
+    QCOMPARE(locks->topLevelItem(4)->text(2), LoadText(99)); // there is no lock
     Page::press(window, 1378);
     QVERIFY(Page::shows(window, LoadText(1289))); // no lock is ticked
 
@@ -476,7 +478,7 @@ void VehicleWindowsTest::unsealsOnlyTickedLocks()
                 .bytes.contains("<LockValue>011000000000</LockValue>"));
     QTRY_COMPARE(locks->topLevelItemCount() ? locks->topLevelItem(1)->text(2) : QString(), LoadText(105));
     QCOMPARE(locks->topLevelItem(3)->text(2), LoadText(104));
-    QVERIFY(locks->checkedRows().empty());
+    QTRY_VERIFY(locks->checkedRows().empty());
     // Both vehicles are ticked, but no lock of the other.
     QVERIFY(Page::shows(window, fillText(LoadText(2570), {LoadText(105), 1, 2}) + u'\n' + one.PUName));
 

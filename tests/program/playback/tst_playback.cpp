@@ -42,6 +42,16 @@ struct Recorded : Client
         page.left().tree().select(vehicle.channel(DeviceId::Node));
         page.left().OpenSelected(); // as a double click does
     }
+    /// Also when the platform is too busy to answer at once.
+    bool find(const DeviceId& vehicle)
+    {
+        for (int tries = 0; tries < 6; ++tries) {
+            open(vehicle);
+            if (QTest::qWaitFor([this] { return page.group().state() == RecordGroup::State::Ready; }, 20'000))
+                return true;
+        }
+        return false;
+    }
     void press(CToolbarPlayBack::Command command) { page.bar().button(command)->click(); }
     /// Of each window that plays, how far its picture is from the group's clock, in seconds; the worst.
     qint64 apart()
@@ -107,8 +117,7 @@ void PlaybackTest::camerasPlayTogether()
     CPagePlayback& page = recorded.page;
     page.left().findChild<QComboBox*>()->setCurrentIndex(location);
     RecordGroup& group = page.group();
-    recorded.open(recorded.cameras.front().PUID);
-    QTRY_COMPARE_WITH_TIMEOUT(group.state(), RecordGroup::State::Ready, firstPicture);
+    QVERIFY(recorded.find(recorded.cameras.front().PUID));
     QVERIFY(page.bottom().timeLine().GetSegmentCount(0) > 0);
     QCOMPARE(page.left().place().has_value(), location == 1);
 
@@ -146,8 +155,7 @@ void PlaybackTest::windowsSayWhatHappens()
 {
     Recorded recorded;
     RecordGroup& group = recorded.page.group();
-    recorded.open(recorded.cameras.front().PUID);
-    QTRY_COMPARE_WITH_TIMEOUT(group.state(), RecordGroup::State::Ready, firstPicture);
+    QVERIFY(recorded.find(recorded.cameras.front().PUID));
     recorded.press(CToolbarPlayBack::Play);
     const auto isPlaying = [&group](int window) {
         return group.channel(window).state() == RecordedChannel::State::Playing;
@@ -179,8 +187,7 @@ void PlaybackTest::clipsAndSnapshotsAreKept()
     CPagePlayback& page = recorded.page;
     const RecordedChannel& channel = page.group().channel(0);
     QSignalSpy notes(&recorded.app, &CDunmarrowApp::note);
-    recorded.open(recorded.cameras.front().PUID);
-    QTRY_COMPARE_WITH_TIMEOUT(page.group().state(), RecordGroup::State::Ready, firstPicture);
+    QVERIFY(recorded.find(recorded.cameras.front().PUID));
     recorded.press(CToolbarPlayBack::Play);
     QTRY_COMPARE_WITH_TIMEOUT(channel.state(), RecordedChannel::State::Playing, firstPicture);
 
@@ -210,8 +217,7 @@ void PlaybackTest::clipsAndSnapshotsAreKept()
 void PlaybackTest::downloadsSayHowTheyEnd()
 {
     Recorded recorded;
-    recorded.open(recorded.cameras.front().PUID);
-    QTRY_COMPARE_WITH_TIMEOUT(recorded.page.group().state(), RecordGroup::State::Ready, firstPicture);
+    QVERIFY(recorded.find(recorded.cameras.front().PUID));
     recorded.press(CToolbarPlayBack::Download);
     auto dialog = recorded.page.findChild<CRecFileDownDlg*>();
     const auto times = dialog->findChildren<QDateTimeEdit*>(); // from, to
@@ -285,8 +291,7 @@ void PlaybackTest::windowsBelongToCameras()
         return page.grid().GetGridWindow(0)->findChild<PlayerSurface*>()->grab().toImage();
     };
     const QImage withAdvice = firstWindow();
-    recorded.open(device.PUID);
-    QTRY_COMPARE_WITH_TIMEOUT(page.group().state(), RecordGroup::State::Ready, firstPicture);
+    QVERIFY(recorded.find(device.PUID));
     QVERIFY(firstWindow() != withAdvice); // on how to open what is open now
     for (size_t i = 0; i < cameras.size(); ++i)
         QCOMPARE(page.grid().GetGridWindow(int(i))->GetVideoRequest().GUID, i ? cameras[i].GUID : DeviceId());

@@ -13,10 +13,12 @@
 
 #include "demo/demo_platform.h"
 #include "mappage/gis_map_page.h"
+#include "program/alarmlog/page_local_param.h"
 #include "program/controls/file_dialog.h"
 #include "program/controls/message_box.h"
 #include "program/controls/png_button.h"
 #include "program/controls/texts.h"
+#include "program/controls/unsaved_changes.h"
 #include "program/live/bottom_child_preview.h"
 #include "program/live/page_preview.h"
 #include "program/live/popup_video.h"
@@ -162,6 +164,7 @@ private slots:
     void tellsWhyThePlatformEndedTheSession();
     void leavesNothingOfTheEarlierUser();
     void saysWhatTheEndCuts();
+    void asksWhatBecomesOfChanges();
     void closesVideoOnceAPageIsChosen();
     void endsWithTheSystem();
     void closesWhileTheServerHangs();
@@ -402,6 +405,57 @@ void WindowsTest::saysWhatTheEndCuts()
     visible<CMainFrame>()->close();
     const QString cut = LoadText(2690) + u'\n';
     QCOMPARE(no.asked, QStringList({LoadText(54), cut + LoadText(54), cut + LoadText(26)}));
+}
+
+void WindowsTest::asksWhatBecomesOfChanges()
+{
+    Program program;
+    program.signIn();
+    const Answers yes;
+    Leaving answer = Leaving::Stay;
+    std::function<void()> meanwhile = [] {};
+    const auto before = askBeforeLeaving.provide([&](auto&&...) {
+        meanwhile();
+        return answer;
+    });
+    const auto chooseFolder = [](const QString& path) {
+        visible<CToolBarDlg>()->button(CToolBarDlg::Settings)->click();
+        visible<CPageLocalParam>()->shownPage()->findChild<QLineEdit*>()->setText(path);
+    };
+    const auto logOut = [] { visible<CToolBarDlg>()->button(CToolBarDlg::Logout)->click(); };
+    const QString& folder = program.app->settings.Capture;
+    const QString stored = folder;
+
+    chooseFolder(u"/elsewhere"_s);
+    logOut();
+    visible<CMainFrame>()->close();
+    QTest::qWait(100);
+    QVERIFY(visible<CPageLocalParam>() && !program.ended);
+    QCOMPARE(program.platform.signedIn(), 1);
+    answer = Leaving::Drop;
+    logOut();
+    QTRY_VERIFY(visible<CLoginDlg>());
+    QCOMPARE(folder, stored);
+
+    // The platform ends the session while the question is open.
+    program.signIn();
+    chooseFolder(u"/elsewhere"_s);
+    meanwhile = [&program] {
+        program.platform.endSessions(u"maintenance"_s);
+        QTRY_VERIFY(visible<CLoginDlg>());
+    };
+    logOut();
+    QTest::qWait(100);
+    QCOMPARE(status(), u"maintenance"_s);
+
+    program.signIn();
+    chooseFolder(u"/elsewhere"_s);
+    meanwhile = [] {};
+    answer = Leaving::Keep;
+    visible<CMainFrame>()->close();
+    QTRY_VERIFY(program.ended);
+    QCOMPARE(folder, u"/elsewhere"_s);
+    askBeforeLeaving.provide(before);
 }
 
 void WindowsTest::closesVideoOnceAPageIsChosen()
