@@ -437,7 +437,8 @@ void WindowsTest::asksWhatBecomesOfChanges()
     QTRY_VERIFY(visible<CLoginDlg>());
     QCOMPARE(folder, stored);
 
-    // The platform ends the session while the question is open.
+    // The platform ends the session while the question is open, which takes it away.
+    answer = Leaving::Stay;
     program.signIn();
     chooseFolder(u"/elsewhere"_s);
     meanwhile = [&program] {
@@ -447,6 +448,7 @@ void WindowsTest::asksWhatBecomesOfChanges()
     logOut();
     QTest::qWait(100);
     QCOMPARE(status(), u"maintenance"_s);
+    QVERIFY(!visible<CPageLocalParam>());
 
     program.signIn();
     chooseFolder(u"/elsewhere"_s);
