@@ -64,9 +64,11 @@ CDunmarrowApp::~CDunmarrowApp()
 
 void CDunmarrowApp::LibraryEnd::operator()(LibInstance* library) const
 {
-    // Whoever still waits for a name server keeps it, and ends with the process.
     if (waitForBackground(1s))
-        delete library;
+        return delete library;
+    // Whoever still waits for a name server needs it until the process ends.
+    static auto& kept = *new std::vector<LibInstance*>;
+    kept.push_back(library);
 }
 
 std::function<QString(double lng, double lat)> CDunmarrowApp::addressLookup() const

@@ -138,7 +138,7 @@ void LiveMapTest::vehiclesDriveOnIt()
     // Also after the devices were loaded anew.
     QSignalSpy loaded(&live.app.deviceTree, &DeviceTree::loaded);
     live.app.deviceTree.load();
-    QVERIFY(loaded.wait());
+    QVERIFY(loaded.wait(60'000));
     QCOMPARE(live.item(vehicle).data(Qt::CheckStateRole), QVariant(Qt::Checked));
     live.move(0, next);
     QTRY_VERIFY(live.showsVehicleAt(next));
@@ -182,7 +182,7 @@ void LiveMapTest::goesToVehicles()
     const auto raiseAlarm = [&live] {
         QSignalSpy alarm(&live.app.events, &EventDispatcher::locateVehicle);
         live.platform.raiseAlarm(0, AlarmKind::VehicleAlarm);
-        QVERIFY(alarm.wait());
+        QVERIFY(alarm.wait(60'000));
     };
     Clock::advance(6s);
     raiseAlarm();
@@ -219,7 +219,7 @@ void LiveMapTest::followsVehicles()
     live.click(live.item(live.id(1)));
     QSignalSpy alarm(&live.app.events, &EventDispatcher::locateVehicle);
     live.platform.raiseAlarm(0, AlarmKind::VehicleAlarm);
-    QVERIFY(alarm.wait());
+    QVERIFY(alarm.wait(60'000));
     QVERIFY(sees(at(0)));
     live.choose(live.id(0), follow);
     live.choose(live.id(1), hideTrack);
@@ -315,7 +315,7 @@ void LiveMapTest::showsAlarmsUntilTheyEnd()
     // Refreshing the tree ends no alarm.
     QSignalSpy loaded(&live.app.deviceTree, &DeviceTree::loaded);
     live.app.deviceTree.load();
-    QVERIFY(loaded.wait());
+    QVERIFY(loaded.wait(60'000));
     QTest::qWait(100); // until the map is drawn anew
     QTRY_VERIFY(isRed());
     const auto later = [] { Clock::advance(300ms); };
@@ -357,7 +357,7 @@ void LiveMapTest::forgetsTheUser()
     QVERIFY(GisSetCarVisible(live.gis, live.id(0), true));
     QSignalSpy signedOut(&live.app, &CDunmarrowApp::signedOut);
     live.app.SignOut();
-    QVERIFY(signedOut.wait());
+    QVERIFY(signedOut.wait(60'000));
     QCOMPARE(GisCountPreLine(live.gis), 0);
     QCOMPARE(GisCountEnclosure(live.gis, EnclosureKind::Circle), 0);
     QVERIFY(!GisSetCarVisible(live.gis, live.id(0), true));

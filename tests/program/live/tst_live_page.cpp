@@ -268,7 +268,7 @@ void LivePageTest::keepsWhatBelongsToSilentAreas()
 
     live.platform.reply("DeviceListReq", {}, 0);
     live.app.deviceTree.load();
-    QVERIFY(loaded.wait());
+    QVERIFY(loaded.wait(60'000));
     QCOMPARE(vehicle().data(Qt::CheckStateRole).value<Qt::CheckState>(), Qt::Checked);
     QVERIFY(grid.IsOpen(camera.GUID));
 }

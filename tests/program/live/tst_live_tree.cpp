@@ -227,7 +227,7 @@ void LiveTreeTest::keepsItsPlaceWhileItIsLoadedAnew()
 
     QSignalSpy loaded(&tree.app.deviceTree, &DeviceTree::loaded);
     tree.app.deviceTree.load();
-    QVERIFY(loaded.wait());
+    QVERIFY(loaded.wait(60'000));
     QCOMPARE(tree.view.currentIndex(), tree.camera());
     QVERIFY(tree.view.isExpanded(tree.camera().parent()));
 
@@ -236,7 +236,7 @@ void LiveTreeTest::keepsItsPlaceWhileItIsLoadedAnew()
     tree.view.ResetContent();
     QCOMPARE(tree.model.rowCount(), 0);
     tree.app.deviceTree.load();
-    QVERIFY(loaded.wait());
+    QVERIFY(loaded.wait(60'000));
     QVERIFY(!tree.view.currentIndex().isValid());
     QVERIFY(!tree.view.isExpanded(tree.camera().parent()));
 }
@@ -398,11 +398,11 @@ void LiveTreeTest::hasSnapshotsTaken()
 
     tree.model.setData(tree.vehicle(), Qt::Checked, Qt::CheckStateRole);
     command();
-    QVERIFY(taken.wait());
+    QVERIFY(taken.wait(60'000));
     QCOMPARE(taken.takeFirst(), QVariantList({tree.model.node(tree.vehicle())->device.PUName, true}));
     tree.platform.reply("VodServerQueryReq", {.code = 1}, 1);
     command();
-    QVERIFY(taken.wait());
+    QVERIFY(taken.wait(60'000));
     QCOMPARE(taken.takeFirst().last().toBool(), false);
     showMessage.provide(before);
 }

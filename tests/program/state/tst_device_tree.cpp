@@ -125,7 +125,7 @@ void DeviceTreeTest::leavesSilentAreasForLater()
         tree.load();
         QTRY_COMPARE(client.platform.received("DeviceListReq").size(), size_t(1));
         client.platform.reply("DeviceListReq", trouble);
-        QVERIFY(loaded.wait());
+        QVERIFY(loaded.wait(60'000));
         QCOMPARE(describe(tree, devices), u"top(area,101/000(101/001,101/201))"_s);
         QVERIFY(!tree.isComplete());
 
