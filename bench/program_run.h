@@ -2,8 +2,10 @@
 
 #include <chrono>
 
+#include <QCoreApplication>
 #include <QElapsedTimer>
 #include <QEventLoop>
+#include <QProcess>
 #include <QTimer>
 
 #include "support/base/files.h"
@@ -25,6 +27,30 @@ inline void run(std::chrono::milliseconds time)
     QTimer::singleShot(time, &loop, &QEventLoop::quit);
     loop.exec();
 }
+
+/// The demo platform in a process of its own, for as long as this lives.
+class PlatformProcess
+{
+public:
+    explicit PlatformProcess(const QStringList& options)
+    {
+        process.setProcessChannelMode(QProcess::ForwardedErrorChannel);
+        process.start(QCoreApplication::applicationDirPath() + QLatin1String("/demo-platform"),
+                      QStringList{QStringLiteral("--port"), QStringLiteral("0")} + options);
+        process.waitForReadyRead();
+        port = process.readLine().split(',').first().split(' ').last().toUShort();
+    }
+    ~PlatformProcess()
+    {
+        process.kill();
+        process.waitForFinished();
+    }
+
+    quint16 port = 0; ///< of its session; 0 when it didn't start
+
+private:
+    QProcess process;
+};
 
 /// The longest time that events had to wait.
 class Pauses : public QObject

@@ -5,9 +5,9 @@
 
 #include <QApplication>
 #include <QElapsedTimer>
-#include <QProcess>
 #include <QTest>
 
+#include "bench/program_run.h"
 #include "program/controls/theme.h"
 #include "program/devconfig/page_remote_param.h"
 #include "program/pages.h"
@@ -55,21 +55,14 @@ int main(int argc, char** argv)
     qputenv("QT_QPA_PLATFORM", "offscreen");
     QApplication application(argc, argv);
     Theme::apply();
-    QProcess platform;
-    platform.setProcessChannelMode(QProcess::ForwardedErrorChannel);
-    platform.start(QApplication::applicationDirPath() + "/demo-platform"_L1,
-                   {u"--port"_s, u"0"_s, u"--vehicles"_s, u"12"_s});
-    platform.waitForReadyRead();
-    const int port = platform.readLine().split(',').first().split(' ').last().toInt();
+    const PlatformProcess platform({u"--vehicles"_s, u"12"_s});
     qint64 most = -1;
     {
         CDunmarrowApp app;
-        RequestLogin(app.library, u"127.0.0.1"_s, quint16(port), u"admin"_s, u"demo"_s);
+        RequestLogin(app.library, u"127.0.0.1"_s, platform.port, u"admin"_s, u"demo"_s);
         app.deviceTree.load();
         if (QTest::qWaitFor([&app] { return !app.deviceTree.nodes().empty(); }, 20'000))
             most = measure(app);
     }
-    platform.kill();
-    platform.waitForFinished();
     return most >= 0 && most <= 50 ? 0 : 1;
 }

@@ -8,7 +8,6 @@
 
 #include <QApplication>
 #include <QElapsedTimer>
-#include <QProcess>
 #include <QTest>
 
 #include "bench/program_run.h"
@@ -78,23 +77,15 @@ int main(int argc, char** argv)
 {
     const Home home;
     QApplication application(argc, argv);
-    QProcess platform;
-    platform.setProcessChannelMode(QProcess::ForwardedErrorChannel);
-    platform.start(
-        QApplication::applicationDirPath() + "/demo-platform"_L1,
-        {u"--port"_s, u"0"_s, u"--vehicles"_s, argc > 1 ? QString::fromLatin1(argv[1]) : u"100"_s});
-    platform.waitForReadyRead();
-    const int port = platform.readLine().split(',').first().split(' ').last().toInt();
+    const PlatformProcess platform({u"--vehicles"_s, argc > 1 ? QString::fromLatin1(argv[1]) : u"100"_s});
     {
         CDunmarrowApp app;
-        RequestLogin(app.library, u"127.0.0.1"_s, quint16(port), u"operator"_s, u"demo"_s);
+        RequestLogin(app.library, u"127.0.0.1"_s, platform.port, u"operator"_s, u"demo"_s);
         app.deviceTree.load();
         if (QTest::qWaitFor([&app] { return !app.deviceTree.nodes().empty(); }, 30'000)) {
             listDay(app, app.devices.GetVideoRequests().front());
             analyseAll(app);
         }
     }
-    platform.kill();
-    platform.waitForFinished();
     return 0;
 }

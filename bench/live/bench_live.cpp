@@ -13,7 +13,6 @@
 #include <QApplication>
 #include <QDirIterator>
 #include <QElapsedTimer>
-#include <QProcess>
 #include <QTest>
 
 #include "bench/map/many_lines.h"
@@ -271,19 +270,13 @@ int main(int argc, char** argv)
 {
     const Home home;
     QApplication application(argc, argv);
-    QProcess platform;
-    platform.setProcessChannelMode(QProcess::ForwardedErrorChannel);
-    platform.start(
-        QApplication::applicationDirPath() + "/demo-platform"_L1,
-        {u"--port"_s, u"0"_s, u"--vehicles"_s, argc > 2 ? u"24"_s : u"12"_s, u"--height"_s, u"720"_s});
-    platform.waitForReadyRead();
-    const int port = platform.readLine().split(',').first().split(' ').last().toInt();
+    const PlatformProcess platform({u"--vehicles"_s, argc > 2 ? u"24"_s : u"12"_s, u"--height"_s, u"720"_s});
 
     Theme::apply();
     bool measured = false;
     {
         CDunmarrowApp app;
-        if (!RequestLogin(app.library, u"127.0.0.1"_s, quint16(port), u"operator"_s, u"demo"_s).signedIn) {
+        if (!RequestLogin(app.library, u"127.0.0.1"_s, platform.port, u"operator"_s, u"demo"_s).signedIn) {
             std::printf("no platform\n");
             return 1;
         }
@@ -293,7 +286,5 @@ int main(int argc, char** argv)
         else
             std::printf("no devices\n");
     }
-    platform.kill();
-    platform.waitForFinished();
     return measured ? 0 : 1;
 }

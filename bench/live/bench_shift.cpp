@@ -12,7 +12,6 @@
 #include <malloc.h>
 
 #include <QApplication>
-#include <QProcess>
 #include <QPushButton>
 #include <QTest>
 
@@ -69,20 +68,14 @@ int main(int argc, char** argv)
     mallopt(M_ARENA_MAX, 4); // as the program does
     const Home home;
     QApplication application(argc, argv);
-    QProcess platform;
-    platform.setProcessChannelMode(QProcess::ForwardedErrorChannel);
-    platform.start(
-        QApplication::applicationDirPath() + "/demo-platform"_L1,
-        {u"--port"_s, u"0"_s, u"--height"_s, u"720"_s, u"--alarm-pace"_s, QString::number(alarmPace)});
-    platform.waitForReadyRead();
-    const int port = platform.readLine().split(',').first().split(' ').last().toInt();
+    const PlatformProcess platform({u"--height"_s, u"720"_s, u"--alarm-pace"_s, QString::number(alarmPace)});
 
     Theme::apply();
     provideDesktop();
     playSound.provide({});
     RememberedUsers users;
     users.ReadUserFile();
-    users.remember(u"127.0.0.1"_s, quint16(port), u"operator"_s, u"demo"_s);
+    users.remember(u"127.0.0.1"_s, platform.port, u"operator"_s, u"demo"_s);
     const ALARM_PROJECT everything{
         .ProName = u"everything"_s, .Locked = true, .nOpenVideo = true, .nRecord = true, .nAlarm = true};
     bool measured = WriteAlarmSet({{everything}, {}}, ClientMode::Ordinary);
@@ -101,7 +94,5 @@ int main(int argc, char** argv)
             run(1min);
         }
     }
-    platform.kill();
-    platform.waitForFinished();
     return measured ? 0 : 1;
 }

@@ -8,7 +8,6 @@
 
 #include <QApplication>
 #include <QElapsedTimer>
-#include <QProcess>
 #include <QTest>
 
 #include "bench/program_run.h"
@@ -83,26 +82,19 @@ int main(int argc, char** argv)
 {
     const Home home;
     QApplication application(argc, argv);
-    QProcess platform;
-    platform.setProcessChannelMode(QProcess::ForwardedErrorChannel);
-    platform.start(QApplication::applicationDirPath() + "/demo-platform"_L1,
-                   {u"--port"_s, u"0"_s, u"--vehicles"_s, u"12"_s, u"--height"_s, u"720"_s});
-    platform.waitForReadyRead();
-    const int port = platform.readLine().split(',').first().split(' ').last().toInt();
+    const PlatformProcess platform({u"--vehicles"_s, u"12"_s, u"--height"_s, u"720"_s});
 
     Theme::apply();
     bool measured = false;
     {
         CDunmarrowApp app;
         app.settings.AutoCloseTime = 0;
-        if (RequestLogin(app.library, u"127.0.0.1"_s, quint16(port), u"operator"_s, u"demo"_s).signedIn)
+        if (RequestLogin(app.library, u"127.0.0.1"_s, platform.port, u"operator"_s, u"demo"_s).signedIn)
             app.deviceTree.load();
         if (QTest::qWaitFor([&app] { return !app.deviceTree.nodes().empty(); }, 30'000))
             measured = measure(app);
         else
             std::printf("no devices\n");
     }
-    platform.kill();
-    platform.waitForFinished();
     return measured ? 0 : 1;
 }

@@ -11,7 +11,6 @@
 #include <QApplication>
 #include <QElapsedTimer>
 #include <QPainter>
-#include <QProcess>
 #include <QRandomGenerator>
 #include <QTemporaryDir>
 #include <QTest>
@@ -168,19 +167,12 @@ int main(int argc, char** argv)
 {
     const Home home;
     QApplication application(argc, argv);
-    QProcess platform;
-    platform.setProcessChannelMode(QProcess::ForwardedErrorChannel);
-    platform.start(QApplication::applicationDirPath() + "/demo-platform"_L1,
-                   {u"--port"_s, u"0"_s, u"--vehicles"_s, u"12"_s, u"--height"_s, u"720"_s});
-    platform.waitForReadyRead();
-    const int port = platform.readLine().split(',').first().split(' ').last().toInt();
+    const PlatformProcess platform({u"--vehicles"_s, u"12"_s, u"--height"_s, u"720"_s});
     {
         const auto library = InitilLibInstance();
-        RequestLogin(*library, u"127.0.0.1"_s, quint16(port), u"operator"_s, u"demo"_s);
+        RequestLogin(*library, u"127.0.0.1"_s, platform.port, u"operator"_s, u"demo"_s);
         const DeviceId vehicle(u"4499000101000000000000000001"_s); // the first one, always
         measure(*library, vehicle, argc > 1 ? QByteArray(argv[1]).toInt() : 20);
     }
-    platform.kill();
-    platform.waitForFinished();
     return 0;
 }

@@ -11,7 +11,6 @@
 #include <QApplication>
 #include <QElapsedTimer>
 #include <QMouseEvent>
-#include <QProcess>
 #include <QTest>
 
 #include "bench/program_run.h"
@@ -139,24 +138,17 @@ int main(int argc, char** argv)
     qputenv("QT_QPA_PLATFORM", "offscreen");
     const Home home;
     Application application(argc, argv);
-    QProcess platform;
-    platform.setProcessChannelMode(QProcess::ForwardedErrorChannel);
-    platform.start(QApplication::applicationDirPath() + "/demo-platform"_L1,
-                   {u"--port"_s, u"0"_s, u"--vehicles"_s, u"12"_s});
-    platform.waitForReadyRead();
-    const int port = platform.readLine().split(',').first().split(' ').last().toInt();
+    const PlatformProcess platform({u"--vehicles"_s, u"12"_s});
     GisInitLib();
     int result = 1;
     {
         CDunmarrowApp app;
         LoginAttempt login(app);
         QObject::connect(&login, &LoginAttempt::finished, [&] { app.initialQuery.start(); });
-        login.start(u"127.0.0.1"_s, quint16(port), u"operator"_s, u"demo"_s);
+        login.start(u"127.0.0.1"_s, platform.port, u"operator"_s, u"demo"_s);
         if (QTest::qWaitFor([&app] { return !app.deviceTree.nodes().empty(); }, 30'000))
             result = measure(application, app, std::chrono::seconds(argc > 1 ? std::atoi(argv[1]) : 20));
     }
     GisReleaseLib();
-    platform.kill();
-    platform.waitForFinished();
     return result;
 }
