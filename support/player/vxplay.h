@@ -109,7 +109,7 @@ VXPLAY_EXPORT void VxPlayAddSyncPlayInstance(const VxPlayMaster& master, const V
 VXPLAY_EXPORT void VxPlayJump(const VxPlayMaster& master, qint64 time);
 /// The same for one player, which then joins the others where they are.
 VXPLAY_EXPORT void VxPlayJump(const VxPlayHandle& player, qint64 time);
-/// VxPlayJump of a master to a moment that is wanted even when nobody has a picture of it: the clock goes on from
+/// VxPlayJump of a master to a moment that is wanted even without a picture of it: the clock goes on from
 /// there, and does not skip what is missing until the next one.
 VXPLAY_EXPORT void VxPlayJumpIntoGap(const VxPlayMaster& master, qint64 time);
 VXPLAY_EXPORT void VxPlaySetPlayMode(const VxPlayMaster& master, VxPlayMode mode);

@@ -111,13 +111,13 @@ void readLayers(const XmlElement& group, const QString& folder, const std::map<Q
     }
 }
 
-/// By number. Between levels that are far apart, those in between get scales in between.
 /// In pixels per unit. With others, places in the window would be no numbers.
 bool isScale(double scale)
 {
     return scale > 1e-30 && scale < 1e30;
 }
 
+/// By number. Between levels that are far apart, those in between get scales in between.
 std::vector<StoredMap::Level> readLevels(const XmlElement* scales)
 {
     std::map<int, StoredMap::Level> known;
