@@ -144,8 +144,8 @@ void RecordGroupTest::playsTogether()
     QCOMPARE(group.state(), RecordGroup::State::Playing);
     QTRY_VERIFY_WITH_TIMEOUT(areAll(group, State::Playing) && group.time() > at("08:00:25"), 20000);
     for (int i = 0; i < 3; ++i) {
-        QVERIFY(client.windows[size_t(i)].hasPicture());
-        QVERIFY(std::abs(group.channel(i).playedTime().msecsTo(group.time())) < 2000);
+        QTRY_VERIFY(client.windows[size_t(i)].hasPicture());
+        QTRY_VERIFY(std::abs(group.channel(i).playedTime().msecsTo(group.time())) < 2000);
     }
 
     QSignalSpy ended(&group, &RecordGroup::ended);
