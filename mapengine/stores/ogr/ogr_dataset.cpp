@@ -463,6 +463,7 @@ DatasetInfo OgrDataset::Describe()
     info.system = isEmptyTable ? systemOfEmpty(path) : SystemOf(file->GetLayer(0)->GetSpatialRef());
     info.fields = fields;
     info.readOnly = !isShapefile(path) && !isMapInfo(path);
+    info.onlyGrows = true;
     return info;
 }
 
