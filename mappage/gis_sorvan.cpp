@@ -69,13 +69,13 @@ void CGisSorvan::AddCar(const GIS_CAR_PIN& car, bool driftFilter, bool updateExi
     const CarPin* pin = cars.Add(car, driftFilter, updateExisting);
     if (!pin)
         return;
+    if (vehicle == cars.tracked && pin->HasPlace())
+        track.Append(pin->car.gps);
     carChanged(*pin);
     if (!pin->HasPlace())
         return;
-    if (vehicle == cars.tracked)
-        track.positions.emplace(pin->car.gps.time, pin->car.gps);
     if (vehicle == cars.followed) {
-        if (following.IsLeftAlone() && !isInUse())
+        if (following.IsAtRest() && !isInUse())
             following.CatchUp();
         follow(before, pin->Place());
     }
@@ -138,7 +138,7 @@ void CGisSorvan::showPin(const DeviceId& id, const CarPin& pin, bool shown)
         const int state = ShownCarState(pin.car);
         const bool isChosen = id == cars.followed || id == cars.askedFor;
         pins.Set(id, {.place = BLtoPJ(pin.Place()),
-                      .time = pin.car.gps.time,
+                      .time = id == cars.tracked ? track.GetEnd() : 0,
                       .icon = CarIconId(state, pin.car.gps.heading),
                       .urgency = std::max(CarUrgency(state), isChosen ? ChosenUrgency : 0),
                       .label = pin.car.label,
@@ -275,7 +275,7 @@ void CGisSorvan::EnableTrack(const DeviceId& vehicle)
     player.Close();
     cars.tracked = vehicle.device();
     if (pin->HasPlace())
-        track.positions.emplace(pin->car.gps.time, pin->car.gps);
+        track.Append(pin->car.gps);
     startFollowing(vehicle);
 }
 
