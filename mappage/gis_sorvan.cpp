@@ -250,13 +250,19 @@ void CGisSorvan::follow(const PointD& before, const PointD& now)
         ShowLevelInBL(GetCurLevel(), now);
 }
 
+/// Of the vehicle that the map goes along with.
+std::optional<QPointF> CGisSorvan::followedPixel() const
+{
+    const CarPin* pin = player.ShowsVehicle() ? &player.GetVehicle() : cars.Find(cars.followed);
+    return pin ? std::optional(PJtoDev(BLtoPJ(pin->Place()))) : std::nullopt;
+}
+
 /// The operator zooms.
 void CGisSorvan::keepFollowed()
 {
     showsWholeTrack = false;
-    const CarPin* pin = player.ShowsVehicle() ? &player.GetVehicle() : cars.Find(cars.followed);
-    if (pin)
-        following.Zoom(GetClientBound(), PJtoDev(BLtoPJ(pin->Place())));
+    if (const auto pixel = followedPixel())
+        following.Zoom(GetClientBound(), *pixel);
 }
 
 void CGisSorvan::ZoomTo(int level)
@@ -573,6 +579,12 @@ void CGisSorvan::leaveEvent(QEvent*)
 
 void CGisSorvan::resizeEvent(QResizeEvent* event)
 {
+    const auto isInView = [this] {
+        const auto pixel = followedPixel();
+        return pixel && QRectF(GetClientBound()).contains(*pixel);
+    };
+    const bool wasInView = isInView();
     CGeoSorvan::resizeEvent(event);
-    following.CatchUp();
+    if (wasInView && !isInView())
+        following.CatchUp();
 }

@@ -75,6 +75,7 @@ private:
     void startFollowing(const DeviceId& vehicle);
     void stopFollowing();
     void follow(const PointD& before, const PointD& now);
+    std::optional<QPointF> followedPixel() const;
     void keepFollowed();
     bool isInUse() const;
     bool isIdle() const;

@@ -220,7 +220,8 @@ CStylePopup::CStylePopup(StyleKind kind, int code, QWidget* parent)
         break;
     }
     list->setItemDelegate(new StyleDelegate(kind, list));
-    resize(list->sizeHintForColumn(0) * (kind == StyleKind::Label ? 1 : 2) + 24, 240);
+    const int width = list->sizeHintForColumn(0);
+    resize((kind == StyleKind::Label ? width + 24 : 2 * width) + 2 * list->frameWidth(), 240);
     for (int row = 0; row < list->count(); ++row) {
         if (list->item(row)->data(codeRole).toInt() == code)
             list->setCurrentRow(row);
