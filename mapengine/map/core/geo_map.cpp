@@ -303,9 +303,11 @@ void CGeoMap::SetProject(const QString& definition)
     if (!convert && !failed)
         return; // it is the same system
     // Drawings keep the system in which they were made, and so do the steps that may bring some back.
-    CGeoLayer* drawings = layers.GetLayerByID(CGeoLayerList::decorationId);
-    if (drawings->GetBound().valid && !drawings->GetSpatialRef())
-        drawings->SetSpatialRef(before->GetDefinition());
+    auto& drawings = static_cast<CGeoVectLayer&>(*layers.GetLayerByID(CGeoLayerList::decorationId));
+    const CGeoDataProvider* drawn = drawings.GetDataProvider();
+    if (drawn && !drawn->GetSpatialRef() &&
+        (drawn->GetFeatureCount() > 0 || unReDo.CanUndo() || unReDo.CanRedo()))
+        drawings.SetSpatialRef(before->GetDefinition());
 
     const auto back = convert ? CCoordConvert::Create(*now, *before) : nullptr;
     const PointMove move = [&convert, &back](PointD& point) {

@@ -67,9 +67,7 @@ void DrawScaleBar(QPainter& painter, const ScaleBar& look, const QSize& window, 
     const QRectF figure = painter.boundingRect(QRectF(left, bottom - 40, length, 20),
                                                Qt::AlignHCenter | Qt::AlignTop | Qt::TextDontClip, text);
     // On a plate: the names of the map would run into the figure.
-    painter.setPen(QColor(0x8d9eae));
-    painter.setBrush(QColor(0xf3f4f5));
-    painter.drawRect((figure | bar.boundingRect()).adjusted(-5.5, -1.5, 5.5, 4.5));
+    painter.fillRect((figure | bar.boundingRect()).adjusted(-4, -1, 4, 2), QColor(0xf3f4f5));
     painter.setPen(QPen(Qt::black, 2));
     painter.drawPolyline(bar);
     painter.drawText(figure, Qt::AlignCenter | Qt::TextDontClip, text);
