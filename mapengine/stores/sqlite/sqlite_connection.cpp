@@ -221,7 +221,8 @@ int SqliteConnection::step(sqlite3_stmt* statement)
         const std::lock_guard lock(mutex);
         writing = now;
     };
-    if (sqlite3_stmt_readonly(statement))
+    // Without columns it is about the transaction.
+    if (sqlite3_stmt_readonly(statement) && sqlite3_column_count(statement) > 0)
         return sqlite3_step(statement);
     setWriting(true);
     const int result = sqlite3_step(statement);
@@ -229,7 +230,8 @@ int SqliteConnection::step(sqlite3_stmt* statement)
     return result;
 }
 
-/// A write that is interrupted takes the whole transaction with it. It ends by itself, and is undone then.
+/// A write that is interrupted takes the whole transaction with it, and so does the end of a step. It ends by
+/// itself, and is undone then.
 void SqliteConnection::Cancel()
 {
     const std::lock_guard lock(mutex);

@@ -35,7 +35,7 @@ private:
     sqlite3* database = nullptr;
     void* spatialite;
     std::mutex mutex;
-    bool writing = false; ///< a statement that changes something is running
+    bool writing = false; ///< a statement is running that changes something, or ends a step
     /// The last statements, to be used again.
     std::vector<std::pair<QString, sqlite3_stmt*>> prepared;
 };
