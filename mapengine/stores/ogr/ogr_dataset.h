@@ -20,9 +20,6 @@ public:
     /// Another thread may say that it isn't wanted any more.
     explicit OgrDataset(const QString& path, std::shared_ptr<const std::atomic<bool>> isUnwanted = {});
     ~OgrDataset() override;
-    /// Makes a shapefile, or a MapInfo file for ".tab".
-    static void Create(const QString& path, const CGeoFeildList& fields, const QString& system,
-                       FeatureType type);
 
     DatasetInfo Describe() override;
     void Find(const DatasetQuery& query, IRowSink& sink) override;
@@ -75,8 +72,6 @@ private:
     void endWhenUnwanted();
     /// Whether new texts are of code page 936; neutral: where none says otherwise, they are.
     bool hasOldTexts(bool neutral) const;
-    /// Another text when somebody has replaced or changed the files.
-    QString stateOfFiles() const;
     OGRLayer& layerToChange() const;
     Row find(int id, int& layerIndex) const;
     CGeoFeildList readFields() const;
