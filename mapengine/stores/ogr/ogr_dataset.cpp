@@ -32,7 +32,6 @@ void OgrDataset::Destroy::operator()(OGRFeature* feature) const
 OgrDataset::OgrDataset(const QString& path, std::shared_ptr<const std::atomic<bool>> isUnwanted)
     : unwanted(std::move(isUnwanted)), path(path)
 {
-    PrepareGdal();
     open(path, false);
 }
 
@@ -56,9 +55,8 @@ void OgrDataset::open(const QString& from, bool toChange)
     const QString now = toChange ? state : StateOfFiles(path);
     state.clear();
     const unsigned flags = GDAL_OF_VECTOR | (toChange ? GDAL_OF_UPDATE : GDAL_OF_READONLY);
-    const QByteArray name = from.toUtf8();
-    CPLErrorReset();
-    file.reset(GDALDataset::Open(name.data(), flags));
+    const char* options[] = {"@WRITE_GFS=NO", nullptr, nullptr}; // else GML gets a file beside it
+    file.reset(OpenInGdal(from, flags, options));
     if (!file || file->GetLayerCount() == 0)
         FailInGdal(path + u" cannot be opened"_s);
     endWhenUnwanted();
@@ -69,8 +67,8 @@ void OgrDataset::open(const QString& from, bool toChange)
     const bool isRaw = encoding && !said && (EQUAL(encoding, "ISO-8859-1") || !*encoding);
     const bool isGbk = encoding && (EQUAL(encoding, "GB2312") || EQUAL(encoding, "EUC-CN"));
     if (isRaw || isGbk) {
-        const char* const options[] = {isRaw ? "ENCODING=" : "ENCODING=CP936", nullptr};
-        file.reset(GDALDataset::Open(name.data(), flags, nullptr, options));
+        options[1] = isRaw ? "ENCODING=" : "ENCODING=CP936";
+        file.reset(OpenInGdal(from, flags, options));
         if (!file)
             FailInGdal(path + u" cannot be opened"_s);
     }
