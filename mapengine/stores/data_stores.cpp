@@ -8,6 +8,7 @@
 #include "mapengine/stores/odbc/sqlserver_dialect.h"
 #include "mapengine/stores/ogr/gdal_raster.h"
 #include "mapengine/stores/ogr/ogr_dataset.h"
+#include "mapengine/stores/ogr/vector_files.h"
 #include "mapengine/stores/postgis/postgis_dialect.h"
 #include "mapengine/stores/sql/sql_dataset.h"
 #include "mapengine/stores/sqlite/spatialite_dialect.h"
@@ -144,7 +145,7 @@ public:
             if (dialect && !IsPlainName(dataset))
                 throw StoreError{u"\"%1\" cannot be the name of a dataset"_s.arg(dataset)};
             if (!dialect)
-                OgrDataset::Create(path, fields, spatialRef, type);
+                CreateFiles(path, fields, spatialRef, type);
             else if (const auto* file = dynamic_cast<const SpatialiteDialect*>(dialect.get())) {
                 if (path.startsWith(memoryPrefix))
                     keep(path);

@@ -8,6 +8,7 @@
 #include <gdal_priv.h>
 
 #include "mapengine/stores/ogr/gdal.h"
+#include "mapengine/stores/ogr/systems.h"
 #include "support/base/long_wait.h"
 #include "support/base/parallel.h"
 
