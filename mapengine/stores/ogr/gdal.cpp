@@ -106,12 +106,15 @@ void PrepareGdal()
     Q_UNUSED(ready);
 }
 
-GDALDataset* OpenInGdal(const QString& path, unsigned flags, const char* const* options)
+GDALDataset* OpenInGdal(const QString& path, unsigned flags, const QByteArray& option)
 {
     PrepareGdal();
     CPLErrorReset();
-    return QFileInfo(path).isFile() ? GDALDataset::Open(path.toUtf8().data(), flags, nullptr, options)
-                                    : nullptr;
+    if (!QFileInfo(path).isFile())
+        return nullptr;
+    const char* const options[] = {"@WRITE_GFS=NO", // else GML gets a file beside it
+                                   option.isEmpty() ? nullptr : option.data(), nullptr};
+    return GDALDataset::Open(path.toUtf8().data(), flags, nullptr, options);
 }
 
 void FailInGdal(const QString& what)

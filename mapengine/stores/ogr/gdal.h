@@ -9,6 +9,6 @@ class GDALDataset;
 /// Call it before anything of GDAL's.
 void PrepareGdal();
 /// Null when it fails, and when the name is of no file.
-GDALDataset* OpenInGdal(const QString& path, unsigned flags, const char* const* options = nullptr);
+GDALDataset* OpenInGdal(const QString& path, unsigned flags, const QByteArray& option = {});
 /// Throws why the last call failed.
 [[noreturn]] void FailInGdal(const QString& what);

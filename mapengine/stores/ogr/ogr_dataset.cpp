@@ -9,6 +9,7 @@
 #include <ogrsf_frmts.h>
 #include <sqlite3.h>
 
+#include "mapengine/map/core/geo_collection.h"
 #include "mapengine/map/core/wkb.h"
 #include "mapengine/stores/engine/field_value.h"
 #include "mapengine/stores/ogr/gdal.h"
@@ -32,7 +33,7 @@ void OgrDataset::Destroy::operator()(OGRFeature* feature) const
 OgrDataset::OgrDataset(const QString& path, std::shared_ptr<const std::atomic<bool>> isUnwanted)
     : unwanted(std::move(isUnwanted)), path(path)
 {
-    open(path, false);
+    open();
 }
 
 OgrDataset::~OgrDataset() = default;
@@ -49,32 +50,29 @@ void OgrDataset::endWhenUnwanted()
         sqlite3_progress_handler(database, often, isUnwanted, const_cast<std::atomic<bool>*>(unwanted.get()));
 }
 
-void OgrDataset::open(const QString& from, bool toChange)
+void OgrDataset::open()
 {
-    // Where this fails, nothing is open: the next query must try once more.
-    const QString now = toChange ? state : StateOfFiles(path);
+    // Where this fails, nothing is open: the next query must try once more, and no edit can be saved.
+    file.reset();
+    const QString now = aside ? state : StateOfFiles(path);
     state.clear();
-    const unsigned flags = GDAL_OF_VECTOR | (toChange ? GDAL_OF_UPDATE : GDAL_OF_READONLY);
-    const char* options[] = {"@WRITE_GFS=NO", nullptr, nullptr}; // else GML gets a file beside it
-    file.reset(OpenInGdal(from, flags, options));
+    const unsigned flags = GDAL_OF_VECTOR | (aside ? GDAL_OF_UPDATE : GDAL_OF_READONLY);
+    const QString name = aside ? pathAside() : path;
+    file.reset(OpenInGdal(name, flags));
     if (!file || file->GetLayerCount() == 0)
         FailInGdal(path + u" cannot be opened"_s);
     endWhenUnwanted();
     // Without a word about the encoding GDAL takes texts for western ones. Those that are said to be of GB
     // 2312 have the letters of its successor, too.
-    const char* encoding = file->GetLayer(0)->GetMetadataItem("SOURCE_ENCODING", "SHAPEFILE");
+    encoding = file->GetLayer(0)->GetMetadataItem("SOURCE_ENCODING", "SHAPEFILE");
     const char* said = file->GetLayer(0)->GetMetadataItem("ENCODING_FROM_CPG", "SHAPEFILE");
-    const bool isRaw = encoding && !said && (EQUAL(encoding, "ISO-8859-1") || !*encoding);
-    const bool isGbk = encoding && (EQUAL(encoding, "GB2312") || EQUAL(encoding, "EUC-CN"));
-    if (isRaw || isGbk) {
-        options[1] = isRaw ? "ENCODING=" : "ENCODING=CP936";
-        file.reset(OpenInGdal(from, flags, options));
+    const bool isRaw = !encoding.isNull() && !said && (encoding == "ISO-8859-1" || encoding.isEmpty());
+    if (isRaw || encoding == "GB2312" || encoding == "EUC-CN") {
+        encoding = isRaw ? "" : "CP936";
+        file.reset(OpenInGdal(name, flags, "ENCODING=" + encoding));
         if (!file)
             FailInGdal(path + u" cannot be opened"_s);
     }
-    const bool isNeutral = toChange && IsMapInfo(path) && SaysNoEncoding(from);
-    oldTexts = toChange && (isRaw || isNeutral) && hasOldTexts(isNeutral);
-    room = toChange && IsMapInfo(path) ? RoomOf(from) : RectB();
     fields = readFields();
     stride = 0;
     for (int i = 0; i < file->GetLayerCount() && file->GetLayerCount() > 1; ++i) {
@@ -86,8 +84,11 @@ void OgrDataset::open(const QString& from, bool toChange)
     state = now;
 }
 
-bool OgrDataset::hasOldTexts(bool neutral) const
+bool OgrDataset::hasOldTexts() const
 {
+    const bool neutral = IsMapInfo(path);
+    if (neutral ? !SaysNoEncoding(pathAside()) : !encoding.isEmpty())
+        return false;
     bool hasNewTexts = false;
     OGRLayer& layer = *file->GetLayer(0);
     layer.ResetReading();
@@ -121,8 +122,8 @@ CGeoFeildList OgrDataset::readFields() const
 
 DatasetInfo OgrDataset::Describe()
 {
-    if (!aside)
-        open(path, false); // a copy may have put other files there
+    if (!aside || !file)
+        open(); // a copy may have put other files there
     DatasetInfo info;
     info.type = KindOf(file->GetLayer(0)->GetGeomType());
     for (int i = 0; i < file->GetLayerCount(); ++i) {
@@ -154,8 +155,8 @@ void OgrDataset::Find(const DatasetQuery& query, IRowSink& sink)
 {
     if (!query.sql.isEmpty())
         throw StoreError{u"this kind of dataset takes no queries"_s};
-    if (!aside && state != StateOfFiles(path))
-        open(path, false);
+    if (!file || (!aside && state != StateOfFiles(path)))
+        open();
     CGeoFeildList wanted;
     std::vector<int> columns;
     for (size_t i = 0; i < fields.size(); ++i) {
@@ -223,16 +224,34 @@ QString OgrDataset::GetState()
 void OgrDataset::Begin()
 {
     ++writes;
-    if (Describe().readOnly)
+    if (!IsShapefile(path) && !IsMapInfo(path))
         throw StoreError{u"this kind of file is only read"_s};
     if (aside)
         return;
-    auto folder = CopyFiles(path);
-    open(folder->filePath(QFileInfo(path).fileName()), true);
-    aside = std::move(folder);
+    state = StateOfFiles(path);
+    aside = CopyFiles(path);
+    try {
+        open();
+        readLimits();
+    } catch (const StoreError&) {
+        Rollback();
+        throw;
+    }
     inserted = 0;
-    wasEmpty = file->GetLayer(0)->GetFeatureCount() == 0;
+    file->GetLayer(0)->ResetReading();
+    wasEmpty = !Row(file->GetLayer(0)->GetNextFeature()); // to count them may take long
     takesAnyKind = IsShapefile(path) && file->GetLayer(0)->GetGeomType() == wkbUnknown;
+}
+
+QString OgrDataset::pathAside() const
+{
+    return aside->filePath(QFileInfo(path).fileName());
+}
+
+void OgrDataset::readLimits()
+{
+    oldTexts = hasOldTexts();
+    room = IsMapInfo(path) ? RoomOf(pathAside()) : RectB();
 }
 
 void OgrDataset::Commit()
@@ -240,6 +259,7 @@ void OgrDataset::Commit()
     ++writes;
     if (!aside)
         return;
+    const QString edited = pathAside();
     const auto folder = std::move(aside);
     CPLErrorReset();
     file.reset(); // writes what is left
@@ -250,15 +270,14 @@ void OgrDataset::Commit()
         if (state != StateOfFiles(path))
             throw StoreError{path + u" has been changed by somebody else meanwhile"_s};
         // On a full disk GDAL loses features without a word.
-        if (CountIn(folder->filePath(QFileInfo(path).fileName()), fields.size()) !=
-            CountIn(path, fields.size()) + inserted)
+        if (CountIn(edited, fields.size()) != CountIn(path, fields.size()) + inserted)
             throw StoreError{path + u" cannot be written: not all features would be in it"_s};
         ReplaceFiles(path, *folder);
     } catch (const StoreError&) {
-        open(path, false);
+        open();
         throw;
     }
-    open(path, false);
+    open();
 }
 
 void OgrDataset::Rollback()
@@ -268,56 +287,71 @@ void OgrDataset::Rollback()
         return;
     file.reset();
     aside.reset();
-    open(path, false);
+    open();
 }
 
-OGRLayer& OgrDataset::layerToChange() const
+OGRLayer& OgrDataset::layerToChange()
 {
     if (!aside)
         throw StoreError{u"not being edited"_s};
+    if (!file)
+        open();
     return *file->GetLayer(0);
+}
+
+int OgrDataset::columnOf(const FieldAttrib& value) const
+{
+    const int column = GetFeildIndex(fields, value.name);
+    if (column < 0)
+        throw StoreError{u"there is no field \"%1\""_s.arg(value.name)};
+    return column;
+}
+
+QByteArray OgrDataset::bytesOf(const QString& text, const CFeildDef& field) const
+{
+    const QByteArray plain = oldTexts ? toGbk(text) : text.toUtf8();
+    const QByteArray bytes = encoding.isEmpty() ? plain : Recoded(plain, "UTF-8", encoding);
+    if (oldTexts ? fromGbk(bytes) != text : !encoding.isEmpty() && Recoded(bytes, encoding, "UTF-8") != plain)
+        throw StoreError{u"%1: the file has no letters for \"%2\""_s.arg(field.name, text)};
+    // Shapefiles widen the field; MapInfo files would cut the text.
+    const bool isCut = IsMapInfo(path) && field.declaredLength > 0;
+    if ((IsMapInfo(path) ? toGbk(text) : bytes).size() > (isCut ? field.declaredLength : longestText))
+        throw StoreError{u"%1: the text is too long"_s.arg(field.name)};
+    return bytes;
 }
 
 void OgrDataset::setValues(OGRFeature& row, const std::vector<FieldAttrib>& values) const
 {
     for (const FieldAttrib& value : values) {
-        const int column = GetFeildIndex(fields, value.name);
-        if (column < 0)
-            throw StoreError{u"there is no field \"%1\""_s.arg(value.name)};
-        const QVariant fitting = FitValue(value.value, fields[size_t(column)]);
+        const int column = columnOf(value);
+        const CFeildDef& field = fields[size_t(column)];
+        const QVariant fitting = FitValue(value.value, field);
         if (!fitting.isValid()) {
             row.SetFieldNull(column);
             continue;
         }
-        switch (fitting.typeId()) {
-        case QMetaType::Double:
-            row.SetField(column, fitting.toDouble());
-            break;
-        case QMetaType::QString: {
-            const QByteArray text = oldTexts ? toGbk(fitting.toString()) : fitting.toString().toUtf8();
-            if (oldTexts && fromGbk(text) != fitting.toString())
-                throw StoreError{
-                    u"%1: the file has no letters for \"%2\""_s.arg(value.name, fitting.toString())};
-            // Shapefiles widen the field; MapInfo files would cut the text.
-            const int width = IsMapInfo(path) ? fields[size_t(column)].declaredLength : 0;
-            const qsizetype inGbk = toGbk(fitting.toString()).size();
-            if (std::min(text.size(), inGbk) > longestText || (width > 0 && inGbk > width))
-                throw StoreError{u"%1: the text is too long"_s.arg(value.name)};
-            row.SetField(column, text.data());
+        if (fitting.typeId() == QMetaType::QString) {
+            const QByteArray bytes = bytesOf(fitting.toString(), field);
+            const bool isEncodedByGdal = !encoding.isEmpty();
+            row.SetField(column, isEncodedByGdal ? fitting.toString().toUtf8().data() : bytes.data());
             if (!row.IsFieldSetAndNotNull(column))
-                throw StoreError{u"%1: \"%2\" is no time"_s.arg(value.name, fitting.toString())};
-            break;
+                throw StoreError{u"%1: \"%2\" is no time"_s.arg(field.name, fitting.toString())};
+            continue;
         }
-        default:
-            row.SetField(column, GIntBig(fitting.toLongLong()));
-            if (row.GetFieldAsInteger64(column) != fitting.toLongLong())
-                throw StoreError{
-                    u"%1: the field cannot hold the number %2"_s.arg(value.name, fitting.toString())};
+        if (IsShapefile(path))
+            BytesOf(fitting, *row.GetFieldDefnRef(column)); // or it is refused
+        if (fitting.typeId() == QMetaType::Double) {
+            row.SetField(column, fitting.toDouble());
+            continue;
         }
+        row.SetField(column, GIntBig(fitting.toLongLong()));
+        if (row.GetFieldAsInteger64(column) != fitting.toLongLong())
+            throw StoreError{
+                u"%1: the field cannot hold the number %2"_s.arg(field.name, fitting.toString())};
     }
 }
 
-void OgrDataset::compareWithFile(const OGRFeature& row) const
+void OgrDataset::compareWithFile(const OGRFeature& row)
 {
     const Row stored(layerToChange().GetFeature(row.GetFID()));
     for (int i = 0; i < row.GetFieldCount(); ++i) {
@@ -364,8 +398,9 @@ void OgrDataset::makeAnew(int geometryType, const RectB& newRoom, int widened)
         columns[size_t(widened)].SetWidth(longestText);
     auto folder = MakeFiles(path, fields, columns, old.GetSpatialRef(), geometryType, newRoom);
     const File before = std::move(file);
-    open(folder->filePath(QFileInfo(path).fileName()), true);
     aside.swap(folder);
+    open();
+    readLimits();
     OGRLayer& layer = layerToChange();
     old.ResetReading();
     while (const Row row = Row(old.GetNextFeature())) {
@@ -390,7 +425,17 @@ int OgrDataset::Insert(const CFeature& feature, const std::vector<FieldAttrib>& 
     makeFitFor(feature, values);
     OGRLayer& layer = layerToChange();
     const Row row(OGRFeature::CreateFeature(layer.GetLayerDefn()));
-    const QByteArray wkb = ToWkb(feature);
+    // GDAL would take areas for lines, and the parts of a MapInfo file's multipoint for features of their
+    // own.
+    const bool isTakenApart =
+        feature.GetType() == FeatureType::MultiPoint || feature.GetType() == FeatureType::Collection;
+    const FeatureType kind = IsShapefile(path) ? KindOf(layer.GetGeomType())
+                             : isTakenApart    ? FeatureType::Point
+                                               : FeatureType::None;
+    const auto fitting = AsKind(feature, kind);
+    if (!fitting)
+        throw StoreError{u"another kind of geometry than the file holds"_s};
+    const QByteArray wkb = ToWkb(*fitting);
     OGRGeometry* geometry = nullptr;
     CPLErrorReset();
     if (OGRGeometryFactory::createFromWkb(wkb.data(), layer.GetSpatialRef(), &geometry, size_t(wkb.size())) !=
@@ -400,8 +445,14 @@ int OgrDataset::Insert(const CFeature& feature, const std::vector<FieldAttrib>& 
     setValues(*row, values);
     if (layer.CreateFeature(row.get()) != OGRERR_NONE)
         FailInGdal(u"refused"_s);
-    changes.push_back({row->GetFID(), nullptr});
     ++inserted;
+    undo.push_back([this, id = row->GetFID()] {
+        if (layerToChange().DeleteFeature(id) != OGRERR_NONE)
+            FailInGdal(u"an edit cannot be taken back"_s);
+        --inserted;
+        if (IsShapefile(path))
+            open(); // else those that come next had other ids in the end
+    });
     compareWithFile(*row);
     return int(row->GetFID());
 }
@@ -414,26 +465,60 @@ void OgrDataset::UpdateAttribute(int id, const std::vector<FieldAttrib>& values)
     const Row row = find(id, layerIndex);
     if (!row || layerIndex)
         throw StoreError{u"there is no feature %1"_s.arg(id)};
-    Row before(row->Clone());
+    if (IsShapefile(path))
+        return replaceValues(id, values);
+    const std::shared_ptr<OGRFeature> before(row->Clone(), Destroy());
     setValues(*row, values);
     CPLErrorReset();
     if (layer.SetFeature(row.get()) != OGRERR_NONE)
         FailInGdal(u"refused"_s);
-    changes.push_back({row->GetFID(), std::move(before)});
+    undo.push_back([this, before] {
+        if (layerToChange().SetFeature(before.get()) != OGRERR_NONE)
+            FailInGdal(u"an edit cannot be taken back"_s);
+    });
     compareWithFile(*row);
+}
+
+void OgrDataset::replaceValues(int id, const std::vector<FieldAttrib>& values)
+{
+    OGRLayer& layer = layerToChange();
+    std::map<int, QByteArray> all;
+    for (const FieldAttrib& value : values) {
+        const int column = columnOf(value);
+        const CFeildDef& field = fields[size_t(column)];
+        const OGRFieldDefn& definition = *layer.GetLayerDefn()->GetFieldDefn(column);
+        const QVariant fitting = FitValue(value.value, field);
+        QByteArray& bytes = all[column];
+        if (fitting.isValid())
+            bytes = field.type == FeildType::Char ? bytesOf(fitting.toString(), field)
+                                                  : BytesOf(fitting, definition);
+        if (bytes.size() <= definition.GetWidth())
+            continue;
+        OGRFieldDefn wider(&definition);
+        wider.SetWidth(int(bytes.size()));
+        if (layer.AlterFieldDefn(column, &wider, ALTER_WIDTH_PRECISION_FLAG) != OGRERR_NONE)
+            FailInGdal(path + u" cannot be written"_s);
+    }
+    const auto replace = [this, id](int column, const QByteArray& bytes) {
+        file.reset(); // or it would not see them
+        const QByteArray before = ReplaceBytes(pathAside(), id, column, bytes);
+        open();
+        return before;
+    };
+    for (const auto& [column, bytes] : all) {
+        const QByteArray before = replace(column, bytes);
+        undo.push_back([=, column = column] { replace(column, before); });
+    }
 }
 
 void OgrDataset::EndStep(bool keep)
 {
     ++writes;
-    while (!keep && !changes.empty()) {
-        const Change last = std::move(changes.back());
-        changes.pop_back();
-        OGRLayer& layer = layerToChange();
+    while (!keep && !undo.empty()) {
+        const auto takeBack = std::move(undo.back());
+        undo.pop_back();
         CPLErrorReset();
-        if ((last.before ? layer.SetFeature(last.before.get()) : layer.DeleteFeature(last.id)) != OGRERR_NONE)
-            FailInGdal(u"an edit cannot be taken back"_s);
-        inserted -= !last.before;
+        takeBack();
     }
 }
 

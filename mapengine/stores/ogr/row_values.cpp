@@ -2,12 +2,14 @@
 
 #include <cmath>
 
+#include <QDate>
 #include <QStringDecoder>
 
 #include <ogrsf_frmts.h>
 
 #include "mapengine/map/core/geo_collection.h"
 #include "mapengine/map/core/wkb.h"
+#include "mapengine/stores/engine/dataset.h"
 #include "mapengine/stores/engine/field_value.h"
 #include "support/base/text.h"
 
@@ -82,6 +84,52 @@ bool IsSameValue(const OGRFeature& a, const OGRFeature& b, int column)
     default:
         return b.IsFieldSetAndNotNull(column);
     }
+}
+
+/// With as many digits as the column has room for: other programs write more than it declares, too. Null when
+/// that isn't enough.
+static QByteArray digitsOf(double number, int width, int decimals)
+{
+    if (QByteArray::number(number, 'f', 0).size() > width)
+        return {};
+    QByteArray digits = QByteArray::number(number, 'f', decimals);
+    if (digits.size() <= width && digits.toDouble() == number)
+        return digits;
+    const QByteArray exact = QByteArray::number(number, 'g', QLocale::FloatingPointShortest);
+    if (exact.size() <= width)
+        return exact;
+    while (digits.size() > width && decimals > 0)
+        digits = QByteArray::number(number, 'f', --decimals);
+    return digits;
+}
+
+QByteArray BytesOf(const QVariant& value, const OGRFieldDefn& column)
+{
+    constexpr int longestNumber = 18; // beside a longer one GDAL rounds all in its column
+    QByteArray bytes;
+    if (column.GetType() == OFTDate) {
+        bytes = QDate::fromString(value.toString().left(10), Qt::ISODate).toString(u"yyyyMMdd"_s).toLatin1();
+    } else if (column.GetType() == OFTReal) {
+        bytes = digitsOf(value.toDouble(), column.GetWidth(), column.GetPrecision());
+    } else {
+        const qint64 number = value.toLongLong();
+        const bool isHeld = column.GetType() == OFTInteger64 || number == int(number);
+        bytes = isHeld ? QByteArray::number(number) : QByteArray();
+        if (bytes.size() > longestNumber)
+            bytes.clear();
+    }
+    if (bytes.isEmpty())
+        throw StoreError{
+            u"%1: the field cannot hold \"%2\""_s.arg(TextOf(column.GetNameRef()), value.toString())};
+    return column.GetType() == OFTDate ? bytes : bytes.rightJustified(column.GetWidth());
+}
+
+QByteArray Recoded(const QByteArray& text, const QByteArray& from, const QByteArray& to)
+{
+    char* recoded = CPLRecode(text.data(), from.data(), to.data());
+    const QByteArray bytes(recoded);
+    CPLFree(recoded);
+    return bytes;
 }
 
 std::unique_ptr<CFeature> FeatureOf(const OGRFeature& row)

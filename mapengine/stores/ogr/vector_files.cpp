@@ -5,6 +5,7 @@
 #include <QDir>
 #include <QFileInfo>
 #include <QRegularExpression>
+#include <QtEndian>
 #include <QUuid>
 
 #include <ogrsf_frmts.h>
@@ -328,4 +329,30 @@ void ReplaceFiles(const QString& path, const QTemporaryDir& aside)
             undo();
         movedIn << file.fileName();
     }
+}
+
+QByteArray ReplaceBytes(const QString& path, int row, int column, const QByteArray& bytes)
+{
+    constexpr int rowsBeginAt = 8, rowSizeAt = 10, headSize = 32, columnSize = 32, widthAt = 16;
+    QFile table;
+    for (const QFileInfo& part : partsOf(path)) {
+        if (part.suffix().compare(u"dbf"_s, Qt::CaseInsensitive) == 0)
+            table.setFileName(part.filePath());
+    }
+    const StoreError failed{table.fileName() + u" cannot be written"_s};
+    const QByteArray head = table.open(QIODevice::ReadWrite) ? table.read(headSize) : QByteArray();
+    const QByteArray columns = table.read(qint64(column + 1) * columnSize);
+    if (head.size() < headSize || columns.size() < qsizetype(column + 1) * columnSize)
+        throw failed;
+    const auto widthOf = [&columns](int i) { return uchar(columns[i * columnSize + widthAt]); };
+    qint64 place = qFromLittleEndian<quint16>(head.data() + rowsBeginAt) +
+                   qint64(row) * qFromLittleEndian<quint16>(head.data() + rowSizeAt) + 1;
+    for (int i = 0; i < column; ++i)
+        place += widthOf(i);
+    const qsizetype width = widthOf(column);
+    const QByteArray before = table.seek(place) ? table.read(width) : QByteArray();
+    if (before.size() < width || bytes.size() > width || !table.seek(place) ||
+        table.write(bytes.leftJustified(width)) != width || !table.flush())
+        throw failed;
+    return before;
 }

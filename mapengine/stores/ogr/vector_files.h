@@ -33,6 +33,9 @@ void CreateFiles(const QString& path, const CGeoFeildList& fields, const QString
 std::unique_ptr<QTemporaryDir> MakeFiles(const QString& path, const CGeoFeildList& fields,
                                          std::deque<OGRFieldDefn>& columns, const OGRSpatialReference* system,
                                          int geometryType, const RectB& room);
+/// Puts a value into the table of a shapefile, which nobody else may have open, and returns the one before.
+/// The first row and the first column are 0.
+QByteArray ReplaceBytes(const QString& path, int row, int column, const QByteArray& bytes);
 /// A copy to edit, in a folder beside the files.
 std::unique_ptr<QTemporaryDir> CopyFiles(const QString& path);
 /// Puts the files of such a folder in place of a dataset's; when that fails, all is as before.
