@@ -423,7 +423,7 @@ void VehicleWindowsTest::sealsNothingWithoutLocks()
     });
     QVERIFY(!lockless.empty());
     emit live.tree().sealVehicles(lockless);
-    QCOMPARE(live.messages, QStringList(LoadText(1075)));
+    QCOMPARE(live.messages, QStringList(LoadText(2720)));
     QVERIFY(!visible<CCarControl>());
 }
 
