@@ -1,199 +1,10 @@
 #include "mapengine/stores/sql/sql_dataset.h"
 
 #include "mapengine/map/core/geo_collection.h"
-#include "mapengine/map/core/log_center.h"
 #include "mapengine/map/core/wkb.h"
 #include "mapengine/stores/engine/field_value.h"
 
 using namespace Qt::StringLiterals;
-
-// The connection
-
-ISqlConnection& SqlDatabase::Get()
-{
-    if (!connection) {
-        auto made = dialect->Connect();
-        const std::lock_guard lock(mutex);
-        connection = std::move(made);
-        toldLost = false;
-    }
-    return *connection;
-}
-
-void SqlDatabase::Forget()
-{
-    undoAll();
-    const std::lock_guard lock(mutex);
-    connection.reset();
-    if (!std::exchange(toldLost, true))
-        CLogCenter::GetInstance().WriteLog(dialect->GetName() + u": the connection is lost"_s);
-}
-
-bool SqlDatabase::Reconnect()
-{
-    try {
-        Get();
-        return true;
-    } catch (const StoreError&) {
-        return false;
-    }
-}
-
-void SqlDatabase::Cancel()
-{
-    std::shared_ptr<ISqlConnection> current;
-    {
-        const std::lock_guard lock(mutex);
-        current = connection;
-    }
-    if (current)
-        current->Cancel();
-}
-
-void SqlDatabase::undoAll()
-{
-    for (auto& [who, undone] : editors)
-        undone = true;
-}
-
-bool SqlDatabase::hasOpenEdit() const
-{
-    return std::any_of(editors.begin(), editors.end(), [](const auto& each) { return !each.second; });
-}
-
-void SqlDatabase::execute(const QString& sql)
-{
-    try {
-        Get().Execute(sql);
-    } catch (const StoreError& error) {
-        if (error.lost)
-            Forget();
-        throw;
-    }
-}
-
-void SqlDatabase::beginTransaction()
-{
-    const bool wasConnected = connection != nullptr;
-    try {
-        execute(dialect->BeginText());
-    } catch (const StoreError& error) {
-        if (!error.lost || !wasConnected)
-            throw;
-        // The server may have been started anew, which nobody has noticed so far.
-        execute(dialect->BeginText());
-    }
-}
-
-void SqlDatabase::Begin(Editor who)
-{
-    if (dialect->IsReadOnly())
-        throw StoreError{u"this kind of dataset is only read"_s};
-    if (!hasOpenEdit())
-        beginTransaction();
-    editors[who] = false;
-}
-
-void SqlDatabase::Commit(Editor who)
-{
-    const auto found = editors.find(who);
-    if (found == editors.end())
-        return;
-    const bool undone = found->second;
-    editors.erase(found);
-    if (undone)
-        throw StoreError{
-            u"the edits were undone: the connection was lost, or another layer on it cancelled its own"_s};
-    try {
-        Get().Execute(u"COMMIT"_s);
-    } catch (const StoreError& error) {
-        undoAll();
-        if (error.lost)
-            Forget();
-        else
-            Get().Undo();
-        throw;
-    }
-    // The others go on. When they can't, they hear it at their next step: this commit is done.
-    try {
-        if (hasOpenEdit())
-            beginTransaction();
-    } catch (const StoreError&) {
-        undoAll();
-    }
-}
-
-void SqlDatabase::Rollback(Editor who)
-{
-    if (dialect->KeepsCancelledEdits()) {
-        Commit(who);
-        return;
-    }
-    const auto found = editors.find(who);
-    if (found == editors.end())
-        return;
-    const bool undone = found->second;
-    editors.erase(found);
-    if (undone)
-        return;
-    undoAll();
-    execute(u"ROLLBACK"_s);
-}
-
-void SqlDatabase::BeginStep(Editor who)
-{
-    const auto found = editors.find(who);
-    if (found != editors.end() && found->second)
-        throw StoreError{u"earlier edits were undone: end this edit first"_s};
-    if (hasOpenEdit())
-        execute(dialect->SavepointText());
-    else
-        beginTransaction();
-}
-
-void SqlDatabase::EndStep(Editor, bool keep)
-{
-    if (!connection)
-        return; // lost, and the step with it
-    try {
-        if (!hasOpenEdit()) {
-            execute(keep ? u"COMMIT"_s : u"ROLLBACK"_s);
-            return;
-        }
-        if (!keep)
-            execute(dialect->RollbackToText());
-        if (const QString release = dialect->ReleaseText(); !release.isEmpty())
-            execute(release);
-    } catch (const StoreError&) {
-        // The database has undone more than the step, or less. No half of a transaction stays open.
-        undoAll();
-        if (connection)
-            connection->Undo();
-        throw;
-    }
-}
-
-void SqlDatabase::Ask(bool inserts, const std::function<void(ISqlConnection&)>& work)
-{
-    ISqlConnection& database = Get();
-    if (!inserts && !hasOpenEdit()) {
-        work(database);
-        return;
-    }
-    // Some databases undo a whole transaction when one statement in it fails, or is cancelled because the map
-    // moves on.
-    BeginStep(nullptr);
-    try {
-        work(database);
-    } catch (const StoreError& error) {
-        if (!error.lost)
-            EndStep(nullptr, false);
-        throw;
-    }
-    EndStep(nullptr, true);
-}
-
-// The table
 
 template <typename Work>
 auto SqlDataset::use(Work work)
@@ -207,10 +18,15 @@ auto SqlDataset::use(Work work)
     }
 }
 
+void SqlDataset::ask(const SqlDatabase::Work& work)
+{
+    use([&](ISqlConnection&) { database->Read(work); });
+}
+
 SqlDataset::SqlDataset(std::shared_ptr<SqlDatabase> ownDatabase, const QString& name)
     : database(std::move(ownDatabase)), dialect(*database->dialect)
 {
-    use([&](ISqlConnection& connection) { read(connection, name); });
+    ask([&](ISqlConnection& connection) { read(connection, name); });
 }
 
 void SqlDataset::read(ISqlConnection& connection, const QString& name)
@@ -223,11 +39,9 @@ void SqlDataset::read(ISqlConnection& connection, const QString& name)
 
 QString SqlDataset::GetState()
 {
-    return use([this](ISqlConnection&) {
-        QString state;
-        database->Ask(false, [&state](ISqlConnection& connection) { state = connection.GetState(); });
-        return state;
-    });
+    QString state;
+    ask([&state](ISqlConnection& connection) { state = connection.GetState(); });
+    return state;
 }
 
 SqlDataset::~SqlDataset()
@@ -253,18 +67,18 @@ void SqlDataset::Begin()
 
 DatasetInfo SqlDataset::Describe()
 {
-    return use([this](ISqlConnection& connection) {
+    DatasetInfo info;
+    ask([&](ISqlConnection& connection) {
         read(connection, table.name);
-        DatasetInfo info;
-        info.type = table.type;
         info.count = connection.GetValue(u"SELECT count(*) FROM "_s + Quoted(table.name)).toInt();
         if (info.count > 0)
             info.bound = dialect.GetBound(connection, table);
-        info.system = table.system;
-        info.fields = table.fields;
-        info.readOnly = dialect.IsReadOnly() || !table.hasUniqueIds;
-        return info;
     });
+    info.type = table.type;
+    info.system = table.system;
+    info.fields = table.fields;
+    info.readOnly = dialect.IsReadOnly() || !table.hasUniqueIds;
+    return info;
 }
 
 const CFeildDef& SqlDataset::fieldOf(const QString& name) const
@@ -298,35 +112,33 @@ std::unique_ptr<CFeature> makeFeature(const ISqlRows& rows, int shape, int id, i
 
 void SqlDataset::Find(const DatasetQuery& query, IRowSink& sink)
 {
-    use([&](ISqlConnection& own) {
-        if (!query.sql.isEmpty()) {
-            database->Ask(!query.newColumns.isEmpty(),
-                          [&](ISqlConnection& connection) { findBySql(connection, query, sink); });
-            return;
-        }
-        CGeoFeildList fields;
-        std::copy_if(table.fields.begin(), table.fields.end(), std::back_inserter(fields),
-                     [&query](const CFeildDef& field) {
-                         return !query.fields || query.fields->contains(field.name, Qt::CaseInsensitive);
-                     });
-        sink.Begin(fields);
-        const auto ask = [&] {
-            database->Ask(false,
-                          [&](ISqlConnection& connection) { findOwn(connection, fields, query, sink); });
-        };
-        const QStringList columns = columnsOf(fields, query.withShapes);
-        try {
-            ask();
-        } catch (const StoreError& error) {
-            if (error.lost || error.later || error.stopped)
-                throw;
-            // Somebody may have dropped a column: the query goes on without it.
-            read(own, table.name);
-            if (columnsOf(fields, query.withShapes) == columns)
-                throw;
-            ask();
-        }
-    });
+    if (!query.sql.isEmpty()) {
+        const auto find = [&](ISqlConnection& connection) { findBySql(connection, query, sink); };
+        if (query.newColumns.isEmpty())
+            ask(find);
+        else
+            use([&](ISqlConnection&) { database->Change(this, find); });
+        return;
+    }
+    CGeoFeildList fields;
+    std::copy_if(table.fields.begin(), table.fields.end(), std::back_inserter(fields),
+                 [&query](const CFeildDef& field) {
+                     return !query.fields || query.fields->contains(field.name, Qt::CaseInsensitive);
+                 });
+    sink.Begin(fields);
+    const auto find = [&](ISqlConnection& connection) { findOwn(connection, fields, query, sink); };
+    const QStringList columns = columnsOf(fields, query.withShapes);
+    try {
+        ask(find);
+    } catch (const StoreError& error) {
+        if (error.lost || error.later || error.stopped)
+            throw;
+        // Somebody may have dropped a column: the query goes on without it.
+        ask([this](ISqlConnection& connection) { read(connection, table.name); });
+        if (columnsOf(fields, query.withShapes) == columns)
+            throw;
+        ask(find);
+    }
 }
 
 QString SqlDataset::idIn(std::span<const int> ids) const
