@@ -179,7 +179,7 @@ QComboBox* ValueForm::addChoice(quint32 name, const Entries& entries, const Plac
     const auto [show, take] = changes(
         value,
         [box](qint64 index) {
-            box->setPlaceholderText(u"? (%1)"_s.arg(index));
+            box->setPlaceholderText(u'#' + QString::number(index)); // nobody knows what it stands for
             box->setCurrentIndex(index >= 0 && index < box->count() ? int(index) : -1);
         },
         [box] { return chosenIn(box, box->currentIndex()); });

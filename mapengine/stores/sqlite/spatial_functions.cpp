@@ -6,6 +6,8 @@
 
 #include <spatialite.h>
 
+#include "mapengine/stores/engine/dataset.h"
+
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -46,7 +48,7 @@ bool isHarmless(const QString& function)
         "updownheight uphillheight within x y z "
         // what is there
         "getdecimalprecision getfacegeometry getfontfamily getgpkg* getisometadataid getmimetype "
-        "getspatialindexextent has* *_version"_s;
+        "getspatialindexextent has* *_version spatial_functions"_s;
     static const QString keepTables =
         u"addgeometrycolumn createspatialindex disablespatialindex discardgeometrycolumn geometryconstraints "
         "initspatialmetadata *rtreealign"_s;
@@ -78,21 +80,25 @@ void leaveOnlyHarmless(sqlite3* database)
             functions.emplace_back(name, sqlite3_column_int(all, arguments));
     }
     sqlite3_finalize(all);
-    for (const auto& [name, arguments] : functions)
-        sqlite3_create_function(database, name.data(), arguments, SQLITE_UTF8, nullptr, nullptr, nullptr,
-                                nullptr);
+    for (const auto& [name, arguments] : functions) {
+        if (sqlite3_create_function(database, name.data(), arguments, SQLITE_UTF8, nullptr, nullptr, nullptr,
+                                    nullptr) != SQLITE_OK)
+            throw StoreError{QString::fromUtf8(sqlite3_errmsg(database))};
+    }
 }
 
 } // namespace
 
-void AddSpatialFunctions(sqlite3* database)
+void AddSpatialFunctions(sqlite3* database, bool isGeoPackage)
 {
     void* const state = spatialite_alloc_connection();
     spatialite_init_ex(database, state, 0);
-    leaveOnlyHarmless(database);
+    if (isGeoPackage) // it has shapes of another form
+        sqlite3_exec(database, "SELECT EnableGpkgAmphibiousMode()", nullptr, nullptr, nullptr);
     // The connection forgets its functions last.
     sqlite3_create_function_v2(
         database, "spatial_functions", 0, SQLITE_UTF8, state,
         [](sqlite3_context* call, int, sqlite3_value**) { sqlite3_result_null(call); }, nullptr, nullptr,
-        [](void* state) { spatialite_cleanup_ex(state); });
+        [](void* ended) { spatialite_cleanup_ex(ended); });
+    leaveOnlyHarmless(database);
 }

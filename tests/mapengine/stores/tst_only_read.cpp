@@ -168,22 +168,28 @@ void OnlyReadTest::viewsOfOthers_data()
 void OnlyReadTest::viewsOfOthers()
 {
     QFETCH(const QString, ending);
-    const QString file = path(u"calls"_s + ending), made = path(u"made.db"_s);
-    QFile::remove(made);
-    QCOMPARE(CGeoDataProvider::CreateDataset(made, {}, {}, {}, FeatureType::Point), QString());
-    {
-        SqliteConnection database(made, SqliteConnection::Mode::Write);
-        database.Execute(u"DROP TABLE maindata"_s);
-        database.Execute(u"CREATE TABLE pragma_function_list(name,builtin,type,enc,narg,flags)"_s);
-        database.Execute(
-            u"CREATE VIEW maindata AS SELECT 1 AS gid,x'00' AS the_geom,XB_Create(x'00',1,'%1') AS n"_s.arg(
-                address));
+    for (const auto& [call, isHarmless] : {std::pair(u"X(Centroid(GeomFromText('POINT(5 6)')))"_s, true),
+                                           std::pair(u"XB_Create(x'00',1,'%1')"_s.arg(address), false)}) {
+        const QString made = path(u"made.db"_s), file = path(u"calls%1"_s.arg(isHarmless) + ending);
+        QFile::remove(made);
+        QCOMPARE(CGeoDataProvider::CreateDataset(made, {}, {}, {}, FeatureType::Point), QString());
+        {
+            SqliteConnection database(made, SqliteConnection::Mode::Write);
+            database.Execute(u"DROP TABLE maindata"_s);
+            database.Execute(u"CREATE TABLE pragma_function_list(name,builtin,type,enc,narg,flags)"_s);
+            database.Execute(
+                u"CREATE VIEW maindata AS SELECT 1 AS gid,MakePoint(1,2,999999) AS the_geom,%1 AS n"_s.arg(
+                    call));
+        }
+        QVERIFY(QFile::copy(made, file));
+        QString error;
+        const auto opened = CGeoDataProvider::OpenDataset(file, {}, 0, error);
+        CGeoDataSets rows = opened ? opened->FetchAll() : CGeoDataSets();
+        QCOMPARE(rows.GetNext() != nullptr, isHarmless);
+        if (isHarmless)
+            QCOMPARE(rows.GetFeildDouble(rows.GetFeildIndex(u"n")), 5);
+        QVERIFY(!server.waitForNewConnection(100));
     }
-    QVERIFY(QFile::copy(made, file));
-    QString error;
-    if (const auto opened = CGeoDataProvider::OpenDataset(file, {}, 0, error))
-        opened->FetchAll().GetNext();
-    QVERIFY(!server.waitForNewConnection(100));
 }
 
 /// SQLite deletes the file that a journal beside a dataset names.
