@@ -44,7 +44,8 @@ void OnlyReadTest::initTestCase()
 {
     QVERIFY(server.listen(QHostAddress::LocalHost));
     address = u"http://127.0.0.1:%1/"_s.arg(server.serverPort());
-    QCOMPARE(mkfifo(path(u"pipe"_s).toUtf8().data(), 0600), 0);
+    for (const QString& name : {u"pipe"_s, u"pipe.db"_s})
+        QCOMPARE(mkfifo(path(name).toUtf8().data(), 0600), 0);
     SqliteConnection(path(u"small.sqlite"_s), SqliteConnection::Mode::Create).Execute(u"CREATE TABLE a(b)"_s);
 }
 
@@ -109,7 +110,7 @@ void OnlyReadTest::onlyFilesAreOpened()
     for (const QString& name :
          {u"/vsicurl/"_s + address, path(u"pipe"_s), folder.path(), u"ODBC:DRIVER=/nowhere.so"_s,
           u"PG:host=127.0.0.1 port=%1"_s.arg(server.serverPort()),
-          u"<OGRVRTDataSource><OGRVRTLayer name=\"a\"/></OGRVRTDataSource>"_s,
+          u"<OGRVRTDataSource><OGRVRTLayer name=\"a\"/></OGRVRTDataSource>"_s, path(u"pipe.db"_s),
           u"file:"_s + path(u"small.sqlite"_s) + u"?vfs=unix-none&as=.db"_s}) {
         QString error;
         QVERIFY2(!CGeoDataProvider::OpenDataset(name, {}, 0, error), qPrintable(name));
@@ -211,6 +212,8 @@ void OnlyReadTest::journalsOfOthers()
     openDataset(dataset, {});
     QVERIFY(QFile::exists(other));
     QVERIFY(openDataset(dataset, {}));
+    QCOMPARE(mkfifo((dataset + u"-journal"_s).toUtf8().data(), 0600), 0);
+    QVERIFY(!openDataset(dataset, {}));
 }
 
 QTEST_MAIN(OnlyReadTest)
