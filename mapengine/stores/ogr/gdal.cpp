@@ -120,6 +120,6 @@ GDALDataset* OpenInGdal(const QString& path, unsigned flags, const QByteArray& o
 void FailInGdal(const QString& what)
 {
     const QString why = QString::fromUtf8(CPLGetLastErrorMsg());
-    // A path may be a connection that GDAL makes.
+    // A document may name a connection instead of a file.
     throw StoreError{CDataInstanceMgr::WithoutPassword(why.isEmpty() ? what : what + u": "_s + why)};
 }

@@ -49,7 +49,8 @@ void OgrDataset::prepareQueries()
     auto* database = static_cast<sqlite3*>(file->GetInternalHandle("SQLITE_HANDLE"));
     if (!database)
         return;
-    AddSpatialFunctions(database, driver == "GPKG"_L1);
+    if (!AddSpatialFunctions(database, driver == "GPKG"_L1))
+        throw StoreError{path + u": "_s + QString::fromUtf8(sqlite3_errmsg(database))};
     if (!unwanted)
         return;
     constexpr int often = 10'000; // steps of the query

@@ -1,12 +1,12 @@
 #include "mapengine/stores/sqlite/spatial_functions.h"
 
+#include <algorithm>
+
 #include <QRegularExpression>
 
 #include <sqlite3.h>
 
 #include <spatialite.h>
-
-#include "mapengine/stores/engine/dataset.h"
 
 using namespace Qt::StringLiterals;
 
@@ -55,7 +55,7 @@ bool isHarmless(const QString& function, int arguments)
     return !takesAnyLength && all.match(function).hasMatch();
 }
 
-void leaveOnlyHarmless(sqlite3* database)
+bool leaveOnlyHarmless(sqlite3* database)
 {
     sqlite3_limit(database, SQLITE_LIMIT_ATTACHED, 0);
     // Tables that are read from other files are the others.
@@ -77,16 +77,16 @@ void leaveOnlyHarmless(sqlite3* database)
             functions.emplace_back(name, count);
     }
     sqlite3_finalize(all);
-    for (const auto& [name, arguments] : functions) {
-        if (sqlite3_create_function(database, name.data(), arguments, SQLITE_UTF8, nullptr, nullptr, nullptr,
-                                    nullptr) != SQLITE_OK)
-            throw StoreError{QString::fromUtf8(sqlite3_errmsg(database))};
-    }
+    return std::ranges::all_of(functions, [database](const auto& function) {
+        const auto& [name, arguments] = function;
+        return sqlite3_create_function(database, name.data(), arguments, SQLITE_UTF8, nullptr, nullptr,
+                                       nullptr, nullptr) == SQLITE_OK;
+    });
 }
 
 } // namespace
 
-void AddSpatialFunctions(sqlite3* database, bool isGeoPackage)
+bool AddSpatialFunctions(sqlite3* database, bool isGeoPackage)
 {
     void* const state = spatialite_alloc_connection();
     spatialite_init_ex(database, state, 0);
@@ -97,5 +97,5 @@ void AddSpatialFunctions(sqlite3* database, bool isGeoPackage)
         database, "spatial_functions", 0, SQLITE_UTF8, state,
         [](sqlite3_context* call, int, sqlite3_value**) { sqlite3_result_null(call); }, nullptr, nullptr,
         [](void* ended) { spatialite_cleanup_ex(ended); });
-    leaveOnlyHarmless(database);
+    return leaveOnlyHarmless(database);
 }
