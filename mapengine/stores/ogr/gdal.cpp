@@ -9,6 +9,7 @@
 #include <cpl_vsi_virtual.h>
 #include <gdal_frmts.h>
 #include <gdal_priv.h>
+#include <ogr_srs_api.h>
 #include <ogrsf_frmts.h>
 
 #include "mapengine/map/core/data_instances.h"
@@ -81,6 +82,7 @@ void closeOtherFileSystems()
             return refused;
         },
         nullptr);
+    OSRSetPROJEnableNetwork(false);
     // GML in Chinese encodings has another reader, which fetches what a DTD names.
     qputenv("XERCES_DISABLE_DTD", "1");
 }
