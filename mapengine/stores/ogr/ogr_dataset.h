@@ -1,6 +1,7 @@
 #pragma once
 
 #include <atomic>
+#include <functional>
 
 #include <QTemporaryDir>
 
@@ -20,9 +21,6 @@ public:
     /// Another thread may say that it isn't wanted any more.
     explicit OgrDataset(const QString& path, std::shared_ptr<const std::atomic<bool>> isUnwanted = {});
     ~OgrDataset() override;
-    /// Makes a shapefile, or a MapInfo file for ".tab".
-    static void Create(const QString& path, const CGeoFeildList& fields, const QString& system,
-                       FeatureType type);
 
     DatasetInfo Describe() override;
     void Find(const DatasetQuery& query, IRowSink& sink) override;
@@ -31,7 +29,7 @@ public:
     void Begin() override;
     void Commit() override;
     void Rollback() override;
-    void BeginStep() override { changes.clear(); }
+    void BeginStep() override { undo.clear(); }
     void EndStep(bool keep) override;
 
     int Insert(const CFeature& feature, const std::vector<FieldAttrib>& values) override;
@@ -65,24 +63,24 @@ private:
     using File = std::unique_ptr<GDALDataset, Close>;
     using Row = std::unique_ptr<OGRFeature, Destroy>;
 
-    struct Change
-    {
-        qint64 id;
-        Row before; ///< null for a new one
-    };
-
-    void open(const QString& from, bool toChange);
-    void endWhenUnwanted();
-    /// Whether new texts are of code page 936; neutral: where none says otherwise, they are.
-    bool hasOldTexts(bool neutral) const;
-    /// Another text when somebody has replaced or changed the files.
-    QString stateOfFiles() const;
-    OGRLayer& layerToChange() const;
+    /// The files, or the copy that is edited.
+    void open();
+    QString pathAside() const;
+    void prepareQueries();
+    /// What an edit must keep to.
+    void readLimits();
+    bool hasOldTexts() const;
+    OGRLayer& layerToChange();
     Row find(int id, int& layerIndex) const;
     CGeoFeildList readFields() const;
+    int columnOf(const FieldAttrib& value) const;
+    /// The text as the file writes it.
+    QByteArray bytesOf(const QString& text, const CFeildDef& field) const;
     void setValues(OGRFeature& row, const std::vector<FieldAttrib>& values) const;
+    /// Those of a shapefile, each where it stands: GDAL writes whole rows, and rounds the other numbers.
+    void replaceValues(int id, const std::vector<FieldAttrib>& values);
     /// Throws when the file holds something else than the row that was written.
-    void compareWithFile(const OGRFeature& row) const;
+    void compareWithFile(const OGRFeature& row);
     /// A file that was empty takes the kind of its first feature, the bounds of its features where it has no
     /// system, and texts that are longer in bytes than in letters.
     void makeFitFor(const CFeature& feature, const std::vector<FieldAttrib>& values);
@@ -94,12 +92,13 @@ private:
     File file;
     std::unique_ptr<QTemporaryDir> aside; ///< holds the copy that is edited
     CGeoFeildList fields;
-    int stride = 0;              ///< between the ids of two layers
-    int writes = 0;              ///< edits so far
-    std::vector<Change> changes; ///< of this step
-    int inserted = 0;            ///< in this edit
-    bool wasEmpty = false;       ///< before it
-    bool takesAnyKind = false;   ///< of geometry, until there is a first feature
-    RectB room;                  ///< where the file can hold features; not valid: anywhere
-    bool oldTexts = false;       ///< new ones are of code page 936, as those that are there
+    QByteArray encoding;                     ///< of a shapefile's texts; empty where it names none
+    int stride = 0;                          ///< between the ids of two layers
+    int writes = 0;                          ///< edits so far
+    std::vector<std::function<void()>> undo; ///< what takes this step back, the last first
+    int inserted = 0;                        ///< in this edit
+    bool wasEmpty = false;                   ///< before it
+    bool takesAnyKind = false;               ///< of geometry, until there is a first feature
+    RectB room;                              ///< where the file can hold features; not valid: anywhere
+    bool oldTexts = false;                   ///< new ones are of code page 936, as those that are there
 };

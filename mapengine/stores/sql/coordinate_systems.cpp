@@ -1,7 +1,10 @@
 #include "mapengine/stores/sql/coordinate_systems.h"
 
+#include <ogr_spatialref.h>
+
 #include "mapengine/projection/projection.h"
 #include "mapengine/stores/ogr/gdal.h"
+#include "mapengine/stores/ogr/systems.h"
 #include "mapengine/stores/sql/sql_dialect.h"
 
 using namespace Qt::StringLiterals;

@@ -1,0 +1,358 @@
+#include "mapengine/stores/ogr/vector_files.h"
+
+#include <array>
+
+#include <QDir>
+#include <QFileInfo>
+#include <QRegularExpression>
+#include <QtEndian>
+#include <QUuid>
+
+#include <ogrsf_frmts.h>
+
+#include "mapengine/map/core/free_names.h"
+#include "mapengine/projection/projection.h"
+#include "mapengine/stores/ogr/gdal.h"
+#include "mapengine/stores/ogr/row_values.h"
+#include "mapengine/stores/ogr/systems.h"
+#include "support/base/files.h"
+#include "support/base/text.h"
+
+using namespace Qt::StringLiterals;
+
+bool IsMapInfo(const QString& path)
+{
+    return path.endsWith(u".tab"_s, Qt::CaseInsensitive);
+}
+
+bool IsShapefile(const QString& path)
+{
+    return path.endsWith(u".shp"_s, Qt::CaseInsensitive);
+}
+
+namespace {
+
+/// A dataset is several files with one name. Others of that name are none of its business.
+QFileInfoList partsOf(const QString& path)
+{
+    static const QStringList shapefile = {u"shp"_s, u"shx"_s, u"dbf"_s, u"prj"_s, u"cpg"_s,
+                                          u"qix"_s, u"sbn"_s, u"sbx"_s, u"idm"_s, u"ind"_s},
+                             mapInfo = {u"tab"_s, u"dat"_s, u"map"_s, u"id"_s, u"ind"_s};
+    const QStringList& endings = IsMapInfo(path) ? mapInfo : shapefile;
+    QFileInfoList files;
+    const QFileInfo file(path);
+    for (const QFileInfo& other : file.dir().entryInfoList(QDir::Files)) {
+        if (other.completeBaseName() == file.completeBaseName() &&
+            endings.contains(other.suffix(), Qt::CaseInsensitive))
+            files << other;
+    }
+    return files;
+}
+
+} // namespace
+
+QString StateOfFiles(const QString& path)
+{
+    const QFileInfo main(path);
+    QString text;
+    const QString stem = main.path() + u'/' + main.completeBaseName();
+    for (const QString& name :
+         {path, stem + u".dbf"_s, stem + u".DBF"_s, stem + u".dat"_s, stem + u".DAT"_s}) {
+        const QFileInfo part(name);
+        text += u"%1 %2 "_s.arg(part.lastModified().toMSecsSinceEpoch()).arg(part.size());
+    }
+    return text;
+}
+
+bool SaysNoEncoding(const QString& path)
+{
+    static const QRegularExpression charset(u"\\bcharset\\s+\"?(\\w+)"_s,
+                                            QRegularExpression::CaseInsensitiveOption);
+    const QString head = QString::fromLatin1(readFile(path).value_or(QByteArray()));
+    const QString name = charset.match(head).captured(1);
+    return name.isEmpty() || name.compare(u"Neutral"_s, Qt::CaseInsensitive) == 0;
+}
+
+RectB RoomOf(const QString& path)
+{
+    QFile map; // its head says it
+    for (const QFileInfo& part : partsOf(path)) {
+        if (part.suffix().compare(u"map"_s, Qt::CaseInsensitive) == 0)
+            map.setFileName(part.filePath());
+    }
+    constexpr qint64 scaleAt = 0x170; // then that of y, and where 0 lies
+    std::array<double, 4> head{};
+    if (!map.open(QIODevice::ReadOnly) || !map.seek(scaleAt) ||
+        map.read(reinterpret_cast<char*>(head.data()), sizeof head) != sizeof head)
+        return {};
+    const auto [scaleX, scaleY, zeroX, zeroY] = head;
+    constexpr double largest = 1e9 + 0.5;
+    if (!(scaleX > 0 && scaleY > 0))
+        return {};
+    return RectB(-(largest + zeroX) / scaleX, (largest - zeroY) / scaleY, (largest - zeroX) / scaleX,
+                 -(largest + zeroY) / scaleY);
+}
+
+QString SystemOfEmpty(const QString& path)
+{
+    const QByteArray folder = "/vsimem/" + QUuid::createUuid().toByteArray(QUuid::Id128) + '/';
+    for (const QFileInfo& part : partsOf(path))
+        CPLCopyFile((folder + "empty." + part.suffix().toLower().toUtf8()).data(),
+                    part.filePath().toUtf8().data());
+    QString system;
+    if (const GDALDatasetUniquePtr copy{
+            GDALDataset::Open((folder + "empty.tab").data(), GDAL_OF_VECTOR | GDAL_OF_UPDATE)})
+        system = SystemOf(copy->GetLayer(0)->GetSpatialRef());
+    VSIRmdirRecursive(folder.chopped(1).data());
+    return system;
+}
+
+int CountIn(const QString& path, size_t fields)
+{
+    const GDALDatasetUniquePtr file{OpenInGdal(path, GDAL_OF_VECTOR)};
+    // Where there are none, GDAL adds one.
+    if (!file || (fields > 0 && size_t(file->GetLayer(0)->GetLayerDefn()->GetFieldCount()) != fields))
+        return -1;
+    int count = 0;
+    CPLErrorReset();
+    while (OGRFeatureUniquePtr(file->GetLayer(0)->GetNextFeature())) {
+        count += CPLGetLastErrorType() < CE_Failure;
+        CPLErrorReset();
+    }
+    return count;
+}
+
+// New files
+
+namespace {
+
+/// On the same disk as the dataset, so that files can be moved.
+std::unique_ptr<QTemporaryDir> folderBeside(const QString& path)
+{
+    auto folder = std::make_unique<QTemporaryDir>(QFileInfo(path).absolutePath() + u"/.edit-XXXXXX"_s);
+    if (!folder->isValid())
+        throw StoreError{path + u" cannot be written"_s};
+    return folder;
+}
+
+/// GDAL finds nothing new by the indexes that it has made for a shapefile's fields: an edited one does
+/// without.
+bool isOutdatedByEdits(const QFileInfo& part, const QString& path)
+{
+    static const QStringList indexes = {u"idm"_s, u"ind"_s};
+    return IsShapefile(path) && indexes.contains(part.suffix(), Qt::CaseInsensitive);
+}
+
+/// How large the coordinates of a new MapInfo file may be. It holds whole numbers: the less room, the more
+/// exact they are, here to some centimetres.
+RectB roomIn(const QString& system)
+{
+    const auto known = CProjection::CreateProjection(system);
+    constexpr double degrees = 360, any = 1000;
+    if (known && !known->IsLatLong())
+        return known->GetBound();
+    const double side = known ? degrees : any;
+    return RectB(-side, side, side, -side);
+}
+
+/// A new shapefile without features says that it is of this kind. GDAL would say: of lines.
+void sayAnyKind(const QTemporaryDir& folder)
+{
+    constexpr qint64 kindAt = 32;
+    for (const QFileInfo& part : QDir(folder.path()).entryInfoList({u"*.shp"_s, u"*.shx"_s})) {
+        QFile file(part.filePath());
+        if (!file.open(QIODevice::ReadWrite) || !file.seek(kindAt) || file.write(QByteArray(4, '\0')) != 4 ||
+            !file.flush())
+            throw StoreError{part.filePath() + u" cannot be written"_s};
+    }
+}
+
+/// GDAL spoils Chinese names of fields in MapInfo files. It gets others, in whose place writeNames puts the
+/// right ones.
+CGeoFeildList withSubstitutes(CGeoFeildList fields)
+{
+    for (size_t i = 0; i < fields.size(); ++i) {
+        if (fields[i].name.toUtf8().size() == fields[i].name.size())
+            continue;
+        QString name;
+        for (size_t n = i; name.isEmpty() || GetFeildIndex(fields, name) >= 0; n += fields.size())
+            name = u"FIELD_%1"_s.arg(n);
+        fields[i].name = name;
+    }
+    return fields;
+}
+
+void writeNames(const QTemporaryDir& folder, const CGeoFeildList& fields)
+{
+    const CGeoFeildList substitutes = withSubstitutes(fields);
+    for (const QFileInfo& file : QDir(folder.path()).entryInfoList({u"*.tab"_s})) {
+        QByteArray text = readFile(file.filePath()).value_or(QByteArray());
+        for (size_t i = 0; i < fields.size(); ++i)
+            text.replace(' ' + substitutes[i].name.toUtf8() + ' ', ' ' + toGbk(fields[i].name) + ' ');
+        if (!writeFile(file.filePath(), text))
+            throw StoreError{file.filePath() + u" cannot be written"_s};
+    }
+}
+
+} // namespace
+
+std::unique_ptr<QTemporaryDir> MakeFiles(const QString& path, const CGeoFeildList& fields,
+                                         std::deque<OGRFieldDefn>& columns, const OGRSpatialReference* system,
+                                         int geometryType, const RectB& room)
+{
+    const bool mapInfo = IsMapInfo(path);
+    auto folder = folderBeside(path);
+    const QString aside = folder->filePath(QFileInfo(path).fileName());
+    GDALDriver* driver = GetGDALDriverManager()->GetDriverByName(mapInfo ? "MapInfo File" : "ESRI Shapefile");
+    CPLErrorReset();
+    GDALDatasetUniquePtr made(driver ? driver->Create(aside.toUtf8().data(), 0, 0, 0, GDT_Unknown, nullptr)
+                                     : nullptr);
+    if (!made)
+        FailInGdal(path + u" cannot be made"_s);
+    QStringList corners;
+    for (const double value : {room.minX, room.minY, room.maxX, room.maxY})
+        corners << QString::number(value, 'g', 17);
+    const QByteArray bounds = "BOUNDS=" + corners.join(u',').toLatin1();
+    const char* const options[] = {mapInfo ? "ENCODING=CP936" : "ENCODING=UTF-8",
+                                   mapInfo ? bounds.data() : nullptr, nullptr};
+    OGRLayer* layer = made->CreateLayer(QFileInfo(path).completeBaseName().toUtf8().data(),
+                                        const_cast<OGRSpatialReference*>(system),
+                                        OGRwkbGeometryType(geometryType), const_cast<char**>(options));
+    if (!layer)
+        FailInGdal(path + u" cannot be made"_s);
+    const CGeoFeildList names = mapInfo ? WithMapInfoNames(fields) : WithShortNames(fields),
+                        named = mapInfo ? withSubstitutes(names) : names;
+    for (size_t i = 0; i < fields.size(); ++i) {
+        columns[i].SetName(named[i].name.toUtf8().data());
+        if (layer->CreateField(&columns[i]) != OGRERR_NONE)
+            FailInGdal(u"%1: no such field can be made"_s.arg(named[i].name));
+    }
+    CPLErrorReset();
+    made.reset(); // writes it
+    // GDAL writes the ending of the main file in small letters, whatever it was asked for.
+    const QString ending = QFileInfo(aside).suffix();
+    if (ending != ending.toLower())
+        QFile::rename(aside.chopped(ending.size()) + ending.toLower(), aside);
+    if (CPLGetLastErrorType() >= CE_Failure || CountIn(aside, columns.size()) != 0)
+        FailInGdal(path + u" cannot be written"_s);
+    if (mapInfo)
+        writeNames(*folder, names);
+    else if (geometryType == wkbUnknown)
+        sayAnyKind(*folder);
+    return folder;
+}
+
+void CreateFiles(const QString& path, const CGeoFeildList& fields, const QString& system, FeatureType type)
+{
+    PrepareGdal();
+    const bool mapInfo = IsMapInfo(path);
+    if (!mapInfo && !IsShapefile(path))
+        throw StoreError{path + u": no files of this kind can be made"_s};
+    if (mapInfo && fields.empty()) { // they need one
+        CFeildDef number;
+        number.name = u"ID"_s;
+        number.type = FeildType::Integer;
+        return CreateFiles(path, {number}, system, type);
+    }
+    std::deque<OGRFieldDefn> columns; // they can't be moved
+    for (const CFeildDef& field : fields) {
+        OGRFieldDefn& column = columns.emplace_back("", OFTString);
+        switch (field.type) {
+        case FeildType::Bool:
+        case FeildType::TinyInt:
+        case FeildType::SmallInt:
+        case FeildType::Integer:
+            column.SetType(OFTInteger);
+            break;
+        case FeildType::BigInt:
+            // MapInfo files have no such numbers: as a text they stay whole.
+            column.SetType(mapInfo ? OFTString : OFTInteger64);
+            column.SetWidth(mapInfo ? 20 : 0);
+            break;
+        case FeildType::Float:
+        case FeildType::Double:
+            column.SetType(OFTReal);
+            break;
+        case FeildType::DateTime:
+            // A shapefile knows only dates.
+            column.SetType(mapInfo ? OFTDateTime : OFTString);
+            column.SetWidth(mapInfo ? 0 : 19);
+            break;
+        case FeildType::Blob:
+            throw StoreError{u"%1: these files hold no bytes"_s.arg(field.name)};
+        case FeildType::Char:
+            column.SetWidth(std::clamp(field.declaredLength, 1, longestText));
+            break;
+        }
+    }
+    OGRSpatialReference reference;
+    const bool hasSystem = ReadSystem(system, reference);
+    const auto folder = MakeFiles(path, fields, columns, hasSystem ? &reference : nullptr,
+                                  type == FeatureType::None ? int(wkbUnknown) : int(type),
+                                  roomIn(hasSystem ? system : QString()));
+    if (mapInfo && hasSystem && SystemOfEmpty(folder->filePath(QFileInfo(path).fileName())).isEmpty())
+        throw StoreError{path + u": files of this kind know no such coordinate system"_s};
+    ReplaceFiles(path, *folder);
+}
+
+std::unique_ptr<QTemporaryDir> CopyFiles(const QString& path)
+{
+    auto folder = folderBeside(path);
+    for (const QFileInfo& part : partsOf(path)) {
+        if (!isOutdatedByEdits(part, path) &&
+            !QFile::copy(part.filePath(), folder->filePath(part.fileName())))
+            throw StoreError{path + u" cannot be copied"_s};
+    }
+    return folder;
+}
+
+void ReplaceFiles(const QString& path, const QTemporaryDir& aside)
+{
+    const QDir target = QFileInfo(path).dir();
+    const QString old = aside.filePath(u"old"_s);
+    QDir().mkpath(old);
+    QStringList movedAway, movedIn;
+    const auto undo = [&] {
+        for (const QString& name : movedIn)
+            QFile::remove(target.filePath(name));
+        for (const QString& name : movedAway)
+            QFile::rename(old + u'/' + name, target.filePath(name));
+        throw StoreError{path + u" cannot be written"_s};
+    };
+    for (const QFileInfo& file : partsOf(path)) {
+        if (!QFile::rename(file.filePath(), old + u'/' + file.fileName()))
+            undo();
+        movedAway << file.fileName();
+    }
+    for (const QFileInfo& file : QDir(aside.path()).entryInfoList(QDir::Files)) {
+        if (!QFile::rename(file.filePath(), target.filePath(file.fileName())))
+            undo();
+        movedIn << file.fileName();
+    }
+}
+
+QByteArray ReplaceBytes(const QString& path, int row, int column, const QByteArray& bytes)
+{
+    constexpr int rowsBeginAt = 8, rowSizeAt = 10, headSize = 32, columnSize = 32, widthAt = 16;
+    QFile table;
+    for (const QFileInfo& part : partsOf(path)) {
+        if (part.suffix().compare(u"dbf"_s, Qt::CaseInsensitive) == 0)
+            table.setFileName(part.filePath());
+    }
+    const StoreError failed{table.fileName() + u" cannot be written"_s};
+    const QByteArray head = table.open(QIODevice::ReadWrite) ? table.read(headSize) : QByteArray();
+    const QByteArray columns = table.read(qint64(column + 1) * columnSize);
+    if (head.size() < headSize || columns.size() < qsizetype(column + 1) * columnSize)
+        throw failed;
+    const auto widthOf = [&columns](int i) { return uchar(columns[i * columnSize + widthAt]); };
+    qint64 place = qFromLittleEndian<quint16>(head.data() + rowsBeginAt) +
+                   qint64(row) * qFromLittleEndian<quint16>(head.data() + rowSizeAt) + 1;
+    for (int i = 0; i < column; ++i)
+        place += widthOf(i);
+    const qsizetype width = widthOf(column);
+    const QByteArray before = table.seek(place) ? table.read(width) : QByteArray();
+    if (before.size() < width || bytes.size() > width || !table.seek(place) ||
+        table.write(bytes.leftJustified(width)) != width || !table.flush())
+        throw failed;
+    return before;
+}

@@ -1,0 +1,42 @@
+#pragma once
+
+#include <deque>
+
+#include <QTemporaryDir>
+
+#include "mapengine/map/core/feature.h"
+#include "mapengine/map/core/feild_list.h"
+
+class OGRFieldDefn;
+class OGRSpatialReference;
+
+// Shapefiles and MapInfo files on the disk. Each is several files with one name, of which a path names the
+// main one. What fails throws a StoreError.
+
+bool IsMapInfo(const QString& path);
+bool IsShapefile(const QString& path);
+
+/// Another text when somebody has replaced or changed the files.
+QString StateOfFiles(const QString& path);
+/// Of a MapInfo file, whose texts are then of any.
+bool SaysNoEncoding(const QString& path);
+/// Where a MapInfo file can hold features; not valid: anywhere.
+RectB RoomOf(const QString& path);
+/// GDAL tells the system of an empty MapInfo file only to who may write: so it gets a copy.
+QString SystemOfEmpty(const QString& path);
+/// How many features can really be read, whole; -1 when it isn't a file of so many fields.
+int CountIn(const QString& path, size_t fields);
+
+/// Makes a shapefile, or a MapInfo file for ".tab".
+void CreateFiles(const QString& path, const CGeoFeildList& fields, const QString& system, FeatureType type);
+/// The files of an empty dataset, in a folder beside it. The columns are of the fields in the same order.
+std::unique_ptr<QTemporaryDir> MakeFiles(const QString& path, const CGeoFeildList& fields,
+                                         std::deque<OGRFieldDefn>& columns, const OGRSpatialReference* system,
+                                         int geometryType, const RectB& room);
+/// Puts a value into the table of a shapefile, which nobody else may have open, and returns the one before.
+/// The first row and the first column are 0.
+QByteArray ReplaceBytes(const QString& path, int row, int column, const QByteArray& bytes);
+/// A copy to edit, in a folder beside the files.
+std::unique_ptr<QTemporaryDir> CopyFiles(const QString& path);
+/// Puts the files of such a folder in place of a dataset's; when that fails, all is as before.
+void ReplaceFiles(const QString& path, const QTemporaryDir& aside);

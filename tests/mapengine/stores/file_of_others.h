@@ -1,0 +1,42 @@
+#pragma once
+
+#include <QTest>
+
+#include <ogrsf_frmts.h>
+
+#include "support/geometry/point.h"
+
+/// A shapefile of points, or a MapInfo file for ".tab", as another program makes it.
+class FileOfOthers
+{
+public:
+    /// The system is an EPSG code. Columns have their widths in dBASE tables.
+    FileOfOthers(const QString& path, int system, const std::vector<OGRFieldDefn*>& columns = {})
+    {
+        const bool isMapInfo = path.endsWith(QStringLiteral(".tab"));
+        GDALDriver* driver =
+            GetGDALDriverManager()->GetDriverByName(isMapInfo ? "MapInfo File" : "ESRI Shapefile");
+        file.reset(driver->Create(path.toUtf8().data(), 0, 0, 0, GDT_Unknown, nullptr));
+        OGRSpatialReference reference;
+        QCOMPARE(reference.importFromEPSG(system), OGRERR_NONE);
+        reference.SetAxisMappingStrategy(OAMS_TRADITIONAL_GIS_ORDER);
+        const char* const options[] = {"ENCODING=CP936", nullptr};
+        layer = file->CreateLayer("points", &reference, wkbPoint, const_cast<char**>(options));
+        for (OGRFieldDefn* column : columns)
+            QCOMPARE(layer->CreateField(column), OGRERR_NONE);
+    }
+
+    void Add(const PointD& place, const std::vector<double>& numbers = {})
+    {
+        const OGRFeatureUniquePtr row(OGRFeature::CreateFeature(layer->GetLayerDefn()));
+        const OGRPoint point(place.x, place.y);
+        row->SetGeometry(&point);
+        for (size_t i = 0; i < numbers.size(); ++i)
+            row->SetField(int(i), numbers[i]);
+        QCOMPARE(layer->CreateFeature(row.get()), OGRERR_NONE);
+    }
+
+private:
+    GDALDatasetUniquePtr file; ///< written when it ends
+    OGRLayer* layer = nullptr;
+};

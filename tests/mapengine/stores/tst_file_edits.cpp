@@ -1,0 +1,140 @@
+// What is stored in shapefiles and MapInfo files, beside what an edit changes.
+
+#include "mapengine/map/core/geo_collection.h"
+#include "mapengine/map/core/geo_point.h"
+#include "mapengine/map/core/geo_polygon.h"
+#include "mapengine/stores/engine/store_thread.h"
+#include "mapengine/stores/ogr/gdal.h"
+#include "support/base/files.h"
+#include "tests/mapengine/stores/file_of_others.h"
+#include "tests/mapengine/stores/store_testing.h"
+#include "tests/testing/test.h"
+
+using namespace Qt::StringLiterals;
+
+class FileEditsTest : public Test
+{
+    Q_OBJECT
+
+private slots:
+    void initTestCase();
+    void onlyTheValueChanges();
+    void refusedOnesMoveNoIds();
+    void otherKindsAreRefused();
+
+private:
+    static std::shared_ptr<CGeoDataProvider> create(const QString& path, FeatureType type,
+                                                    const CGeoFeildList& fields = {})
+    {
+        const QString error = CGeoDataProvider::CreateDataset(path, {}, fields, {}, type);
+        if (!error.isEmpty())
+            qWarning() << error;
+        return openDataset(path, {});
+    }
+    static QString save(CGeoDataProvider& store)
+    {
+        return answerTo([&](auto done) { store.CommitEdit(done); });
+    }
+
+    QTemporaryDir folder;
+};
+
+void FileEditsTest::initTestCase()
+{
+    longestWait = std::chrono::seconds(60);
+    PrepareGdal();
+}
+
+/// Other programs write more digits than a column declares, and longer numbers than can be read whole.
+void FileEditsTest::onlyTheValueChanges()
+{
+    const QString path = folder.filePath(u"counties.shp"_s), table = folder.filePath(u"counties.dbf"_s);
+    OGRFieldDefn area("area", OFTReal), share("share", OFTReal), id("id", OFTReal), name("name", OFTString);
+    area.SetWidth(12);
+    area.SetPrecision(3);
+    share.SetWidth(19);
+    share.SetPrecision(11);
+    id.SetWidth(20);
+    name.SetWidth(5);
+    FileOfOthers(path, 4326, {&area, &share, &id, &name}).Add({1, 2}, {1, 1, 1});
+    QByteArray content = readFile(table).value_or(QByteArray());
+    const QByteArray numbers = "0.0005025161 5.00000012345e-009 1234567890123456789";
+    content.replace("       1.000      1.00000000000                   1", numbers);
+    QVERIFY(content.contains(numbers) && writeFile(table, content));
+    const QByteArray shapes = readFile(folder.filePath(u"counties.shp"_s)).value_or(QByteArray());
+
+    const auto counties = openDataset(path, {});
+    const auto areaNow = [&counties] {
+        CGeoDataSets rows = counties->FetchAll();
+        return rows.GetNext() ? rows.GetFeildDouble(0) : 0;
+    };
+    QVERIFY(counties->BeginEdit());
+    for (const QString& text : {u"Bonn"_s, u"Manassas"_s}) // the second is longer than the column
+        QVERIFY2(counties->UpdateAttribute(0, {{u"name"_s, FeildType::Char, text}}),
+                 qPrintable(counties->GetError()));
+    QCOMPARE(areaNow(), 0.0005025161);
+    QCOMPARE(save(*counties), QString());
+    content = readFile(table).value_or(QByteArray());
+    QVERIFY(content.contains(numbers) && content.contains("Manassas"));
+    QCOMPARE(readFile(folder.filePath(u"counties.shp"_s)), shapes);
+
+    // What was there can be put back.
+    QVERIFY(counties->BeginEdit());
+    for (const QVariant& value : {QVariant(), QVariant(1e13), QVariant(7), QVariant(0.0005025161)})
+        QCOMPARE(counties->UpdateAttribute(0, {{u"area"_s, FeildType::Double, value}}), value != 1e13);
+    QCOMPARE(save(*counties), QString());
+    QCOMPARE(areaNow(), 0.0005025161);
+}
+
+/// A value that is set later goes to the feature that it was meant for, and long numbers are read as they
+/// were stored.
+void FileEditsTest::refusedOnesMoveNoIds()
+{
+    for (const QString& file : {u"trees.shp"_s, u"trees.tab"_s}) {
+        const auto trees =
+            create(folder.filePath(file), FeatureType::Point,
+                   {makeFeild(u"id"_s, FeildType::BigInt), makeFeild(u"x"_s, FeildType::Double),
+                    makeFeild(u"name"_s, FeildType::Char, 9)});
+        const auto add = [&trees](qint64 id, double x) {
+            CGeoPoint tree({1, 1});
+            const bool added = trees->InsertElement(
+                tree, {{u"id"_s, FeildType::BigInt, id}, {u"x"_s, FeildType::Double, x}});
+            return added ? tree.GetGraphID() : -1;
+        };
+        constexpr qint64 longNumber = 123456789012345678;
+        QVERIFY(trees->BeginEdit());
+        std::map<int, qint64> added = {{add(longNumber, 1), longNumber}};
+        add(2, 1e300);
+        add(longNumber * 10, 1);
+        const int last = add(longNumber + 1, 1);
+        added[last] = longNumber + 1;
+        QCOMPARE(save(*trees), QString());
+        QVERIFY(trees->BeginEdit() && trees->UpdateAttribute(last, {{u"name"_s, FeildType::Char, u"elm"_s}}));
+        QCOMPARE(save(*trees), QString());
+        CGeoDataSets rows = trees->FetchAll();
+        while (rows.FetchNext()) {
+            QCOMPARE(rows.GetFeildString(2) == "elm"_L1, rows.GetFeatureId() == last);
+            if (added.contains(rows.GetFeatureId()))
+                QCOMPARE(rows.GetFeildString(0), QString::number(added[rows.GetFeatureId()]));
+        }
+        QVERIFY(added.size() == 2 && !added.contains(-1));
+    }
+}
+
+/// Nothing is stored as something else, and one that is refused costs no others.
+void FileEditsTest::otherKindsAreRefused()
+{
+    CGeoMultiPoint points;
+    for (const double x : {1, 2})
+        points.CopyFeature(CGeoPoint({x, 5}));
+    CGeoPolygon area = CGeoPolygon::CreateRectangle({0, 0, 2, 1});
+    const auto roads = create(folder.filePath(u"roads.shp"_s), FeatureType::PolyLine),
+               mixed = create(folder.filePath(u"mixed.tab"_s), FeatureType::None);
+    QVERIFY(roads->BeginEdit() && !roads->InsertElement(area));
+    QVERIFY(mixed->BeginEdit() && mixed->InsertElement(area) && !mixed->InsertElement(points));
+    QCOMPARE(save(*mixed), QString());
+    QCOMPARE(mixed->GetAllFeatureId().size(), 1u);
+}
+
+QTEST_GUILESS_MAIN(FileEditsTest)
+#include "tst_file_edits.moc"
