@@ -4,6 +4,7 @@
 
 #include <cstdio>
 
+#include <gdal_frmts.h>
 #include <gdal_priv.h>
 
 #include <QApplication>
@@ -22,7 +23,7 @@ constexpr int side = 10000;
 /// Hills in grey, or as heights.
 bool makeFile(const QString& path, int bands, GDALDataType type)
 {
-    GDALAllRegister();
+    GDALRegister_GTiff();
     const char* const options[] = {"COMPRESS=DEFLATE", "TILED=YES", nullptr};
     GDALDataset* file = GetGDALDriverManager()->GetDriverByName("GTiff")->Create(
         path.toUtf8().data(), side, side, bands, type, const_cast<char**>(options));

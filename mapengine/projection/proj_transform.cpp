@@ -1,7 +1,10 @@
 #include "mapengine/projection/proj_transform.h"
 
+#include <algorithm>
 #include <cmath>
 
+#include <QFileInfo>
+#include <QRegularExpression>
 #include <QStringList>
 
 using namespace Qt::StringLiterals;
@@ -10,11 +13,24 @@ ProjTransform::Context ProjTransform::makeContext()
 {
     Context context(proj_context_create());
     proj_log_level(context.get(), PJ_LOG_NONE); // callers learn of every failure by its result
+    proj_context_set_enable_network(context.get(), false); // definitions of others may name addresses
     return context;
+}
+
+/// A definition may name files with grids. Opening a pipe or a device in their place might never end.
+static bool namesOnlyFiles(const QString& definition)
+{
+    static const QRegularExpression separators(u"[\\s=,@:\"]+"_s);
+    const QStringList words = definition.split(separators);
+    return std::ranges::all_of(words, [](const QString& word) {
+        return !word.contains(u'/') || !QFileInfo::exists(word) || QFileInfo(word).isFile();
+    });
 }
 
 ProjTransform::Object ProjTransform::makeSystem(const Context& context, const QString& definition)
 {
+    if (!namesOnlyFiles(definition))
+        return {};
     return Object(proj_create(context.get(), (definition + " +type=crs"_L1).toUtf8().constData()));
 }
 

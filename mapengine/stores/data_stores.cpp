@@ -23,9 +23,6 @@ Seam<std::shared_ptr<const SqlDialect>(const ConnectionText& text)> standIn;
 
 namespace {
 
-/// Databases in memory are opened by name, "memory:name".
-const QString memoryPrefix = u"memory:"_s;
-
 /// Which database has a path; null: it is a file for GDAL.
 std::shared_ptr<const SqlDialect> dialectFor(const QString& path)
 {
@@ -43,9 +40,8 @@ std::shared_ptr<const SqlDialect> dialectFor(const QString& path)
             return std::make_shared<OracleDialect>(text);
         throw StoreError{u"no store has "_s + text.WithoutPassword()};
     }
-    if (path.startsWith(memoryPrefix))
-        return std::make_shared<SpatialiteDialect>(
-            u"file:/%1?vfs=memdb"_s.arg(path.sliced(memoryPrefix.size())), Kind::Memory);
+    if (path.startsWith(SqliteConnection::memoryPrefix))
+        return std::make_shared<SpatialiteDialect>(path, Kind::Memory);
     if (endsWith(u".db"))
         return std::make_shared<SpatialiteDialect>(path, Kind::Single);
     if (endsWith(u".dbx"))
@@ -134,12 +130,11 @@ public:
         QString error;
         attempt(error, [&] {
             const QString dataset = datasetIn(path, name);
-            for (const CFeildDef& field : wanted) {
-                if (!IsPlainName(field.name))
-                    throw StoreError{u"\"%1\" cannot be the name of a field"_s.arg(field.name)};
-            }
+            if (GetFeildIndex(wanted, {}) >= 0)
+                throw StoreError{u"a field without a name"_s};
             const auto dialect = dialectFor(path);
-            const CGeoFeildList fields = dialect ? WithFreeNames(wanted) : wanted;
+            const CGeoFeildList plain = WithPlainNames(wanted),
+                                fields = dialect ? WithFreeNames(plain) : plain;
             if (dialect && dialect->IsReadOnly())
                 throw StoreError{u"this kind of dataset is only read"_s};
             if (dialect && !IsPlainName(dataset))
@@ -147,7 +142,7 @@ public:
             if (!dialect)
                 CreateFiles(path, fields, spatialRef, type);
             else if (const auto* file = dynamic_cast<const SpatialiteDialect*>(dialect.get())) {
-                if (path.startsWith(memoryPrefix))
+                if (path.startsWith(SqliteConnection::memoryPrefix))
                     keep(path);
                 file->CreateFile(dataset, fields, spatialRef, type);
             } else
@@ -216,8 +211,7 @@ private:
         const std::lock_guard lock(mutex);
         auto& kept = inMemory[path];
         if (!kept)
-            kept = std::make_shared<SqliteConnection>(dialectFor(path)->GetName(),
-                                                      SqliteConnection::Mode::Create);
+            kept = std::make_shared<SqliteConnection>(path, SqliteConnection::Mode::Create);
     }
 
     std::mutex mutex;

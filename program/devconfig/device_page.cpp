@@ -6,7 +6,6 @@
 
 #include "program/controls/texts.h"
 #include "program/controls/unsaved_changes.h"
-#include "program/state/deliveries.h"
 #include "program/state/helpers.h"
 
 using namespace Qt::StringLiterals;
@@ -120,7 +119,7 @@ bool DevicePage::save()
     sending->to = current;
     sending->number = newestSet;
     sending->over = over->get_future().share();
-    sending->request.start(send, [this, sending, delivery = beginDelivery()](KestriloResult result) {
+    sending->request.start(send, [this, sending, delivery = app.deliveries.begin()](KestriloResult result) {
         sending->result = result;
         setEnded(sending->to.PUID);
     });

@@ -117,5 +117,5 @@ void CRecordMainStream::valuesShown()
 {
     const quint32 index = shownItem().MainBitrate;
     bitrate->setPlaceholderText(index < mainBitrates().size() ? QString::number(mainBitrates()[index])
-                                                              : QString());
+                                                              : u'#' + QString::number(index));
 }

@@ -178,7 +178,10 @@ QComboBox* ValueForm::addChoice(quint32 name, const Entries& entries, const Plac
     });
     const auto [show, take] = changes(
         value,
-        [box](qint64 index) { box->setCurrentIndex(index >= 0 && index < box->count() ? int(index) : -1); },
+        [box](qint64 index) {
+            box->setPlaceholderText(u'#' + QString::number(index)); // nobody knows what it stands for
+            box->setCurrentIndex(index >= 0 && index < box->count() ? int(index) : -1);
+        },
         [box] { return chosenIn(box, box->currentIndex()); });
     addValue(show, take);
     return box;
@@ -201,7 +204,11 @@ QComboBox* ValueForm::addList(quint32 name, std::function<std::vector<ListedValu
     const List list{box, std::move(entries)};
     lists.push_back(list);
     const auto [show, take] = changes(
-        value, [this, list](qint64 chosen) { fill(list, chosen); },
+        value,
+        [this, list](qint64 chosen) {
+            list.box->setPlaceholderText(QString::number(chosen));
+            fill(list, chosen);
+        },
         [box] { return chosenIn(box, box->currentData()); });
     addValue(show, take);
     return box;

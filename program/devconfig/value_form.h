@@ -57,8 +57,8 @@ struct ListedValue
 };
 
 /// Rows of labels and controls, each for a value that is kept elsewhere. Only what the operator changes is
-/// ever stored: a value that a control cannot show, or a list lacks, stays as it is. Names are numbers of
-/// texts.
+/// ever stored: a value that a control cannot show, or a list lacks, stays as it is. Of one that a list lacks
+/// its number is shown. Names are numbers of texts.
 class ValueForm : public QWidget
 {
     Q_OBJECT

@@ -51,6 +51,9 @@ CCarControl::CCarControl(CDunmarrowApp& app, LockCommands& commands, const Vehic
     Theme::setLook(failures, Theme::Look::Error);
     failures->setReadOnly(true);
     failures->setFixedHeight(64);
+    QSizePolicy kept = failures->sizePolicy();
+    kept.setRetainSizeWhenHidden(true); // the locks stay where they are when one fails
+    failures->setSizePolicy(kept);
     failures->hide();
     statusEnd.setSingleShot(true);
     statusEnd.setInterval(5s);

@@ -71,8 +71,10 @@ void CDlgSMSAndRegionalSearchVehicles::ResetContent()
 /// Results that come while it is closed are there when it is opened.
 void CDlgSMSAndRegionalSearchVehicles::closeEvent(QCloseEvent* event)
 {
-    if (isVisible())
+    if (isVisible()) {
         message->forgetResult();
+        message->putAside();
+    }
     PopupWindow::closeEvent(event);
 }
 
@@ -103,7 +105,7 @@ void CDlgSMSAndRegionalSearchVehicles::beginMessage(const std::vector<VideoReque
 {
     if (isVisible())
         message->forgetResult();
-    message->SetTargetVehicles(vehicles);
+    message->writeTo(vehicles);
     message->beginWriting();
 }
 

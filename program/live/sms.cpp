@@ -1,5 +1,7 @@
 #include "program/live/sms.h"
 
+#include <set>
+
 #include <QCheckBox>
 #include <QComboBox>
 #include <QGridLayout>
@@ -56,6 +58,7 @@ protected:
 CDlgSMS::CDlgSMS(CDunmarrowApp& app)
     : app(app),
       message(app.library),
+      draft(&drafts.emplace_back()),
       names(new QPlainTextEdit),
       presets(new QComboBox),
       text(new MessageEdit),
@@ -146,7 +149,7 @@ CDlgSMS::CDlgSMS(CDunmarrowApp& app)
         inserted = position;
         insertedTo = position + added;
     });
-    connect(text, &QPlainTextEdit::textChanged, this, &CDlgSMS::limitText);
+    connect(text, &QPlainTextEdit::textChanged, this, &CDlgSMS::onTextChanged);
     connect(sendButton, &QPushButton::clicked, this,
             [this] { message.isRunning() ? message.cancel() : send(); });
     connect(&message, &VehicleMessage::progress, this, &CDlgSMS::showSending);
@@ -165,16 +168,57 @@ void CDlgSMS::ReloadTexts()
 void CDlgSMS::ResetContent()
 {
     message.cancel();
-    SetTargetVehicles({});
-    text->clear();
+    putAside();
+    drafts.remove_if([this](const Draft& other) { return &other != draft; });
     tell({}, Theme::Look::Normal);
 }
 
 void CDlgSMS::SetTargetVehicles(std::vector<VideoRequest> recipients)
 {
     constexpr size_t mostNames = 200; // thousands would take long to lay out
-    vehicles = std::move(recipients);
-    names->setPlainText(namesOf(vehicles, mostNames));
+    draft->vehicles = std::move(recipients);
+    names->setPlainText(namesOf(draft->vehicles, mostNames));
+}
+
+void CDlgSMS::writeTo(std::vector<VideoRequest> recipients)
+{
+    const auto ids = [](const std::vector<VideoRequest>& vehicles) {
+        std::set<DeviceId> all;
+        for (const VideoRequest& vehicle : vehicles)
+            all.insert(vehicle.PUID);
+        return all;
+    };
+    const std::set<DeviceId> wanted = ids(recipients);
+    if (wanted != ids(draft->vehicles)) {
+        putAside();
+        const auto earlier =
+            std::ranges::find_if(drafts, [&](const Draft& other) { return ids(other.vehicles) == wanted; });
+        if (earlier != drafts.end())
+            takeUp(*earlier);
+    }
+    SetTargetVehicles(std::move(recipients));
+}
+
+/// The window shows a new one, to nobody yet.
+void CDlgSMS::putAside()
+{
+    takeUp(drafts.emplace_back());
+}
+
+void CDlgSMS::takeUp(Draft& next)
+{
+    draft = &next;
+    text->setPlainText(QString(next.text));
+    SetTargetVehicles(next.vehicles);
+    forgetDrafts();
+}
+
+/// Those that nobody needs any more.
+void CDlgSMS::forgetDrafts()
+{
+    drafts.remove_if([this](const Draft& other) {
+        return &other != draft && &other != sending && (other.isSent || other.text.isEmpty());
+    });
 }
 
 void CDlgSMS::beginWriting()
@@ -188,6 +232,15 @@ bool CDlgSMS::isWriting() const
 }
 
 // --- The text ---
+
+void CDlgSMS::onTextChanged()
+{
+    limitText();
+    if (draft->text == text->toPlainText())
+        return;
+    draft->text = text->toPlainText();
+    draft->isSent = false;
+}
 
 /// Takes back as much of what was typed or pasted last as has no room.
 void CDlgSMS::limitText()
@@ -234,7 +287,7 @@ void CDlgSMS::listPresets(const QStringList& texts)
 
 void CDlgSMS::changePresets(Change change)
 {
-    const QString written = text->toPlainText();
+    const QString message = draft->text;
     const int chosen = presets->currentIndex();
     QStringList next;
     for (int i = 0; i < presets->count(); ++i)
@@ -243,21 +296,21 @@ void CDlgSMS::changePresets(Change change)
     const bool writes = change == Change::Add || change == Change::Replace;
     if (next.isEmpty() && change != Change::Add)
         return;
-    if (change == Change::Add && next.contains(written))
+    if (change == Change::Add && next.contains(message))
         return;
     if (chosen < 0 && (change == Change::Replace || change == Change::Delete))
         return notice(change == Change::Replace ? 1059 : 1060);
-    if (writes && written.isEmpty())
+    if (writes && message.isEmpty())
         return notice(1058);
     if (change == Change::Clear &&
         !showMessage(fillText(LoadText(2671), {int(next.size())}), LoadText(613), MessageKind::Question))
         return;
     switch (change) {
     case Change::Add:
-        next.append(written);
+        next.append(message);
         break;
     case Change::Replace:
-        next[chosen] = written;
+        next[chosen] = message;
         break;
     case Change::Delete:
         next.removeAt(chosen);
@@ -282,14 +335,15 @@ void CDlgSMS::send()
     int purpose = 0;
     for (size_t i = 0; i < purposes.size(); ++i)
         purpose |= int(purposes[i]->isChecked()) << i;
-    const QString written = text->toPlainText();
     if (!purpose)
         return notice(1067);
-    if (written.isEmpty())
+    if (draft->text.isEmpty())
         return notice(1058);
-    if (vehicles.empty())
+    if (draft->vehicles.empty())
         return notice(1068);
-    message.send(vehicles, written, purpose);
+    sending = draft;
+    sentText = draft->text;
+    message.send(draft->vehicles, sentText, purpose);
 }
 
 void CDlgSMS::showSending(int done, int all)
@@ -307,6 +361,9 @@ void CDlgSMS::showResult(const std::vector<VideoRequest>& failed)
     constexpr size_t mostNames = 50;
     progress->hide();
     sendButton->setText(LoadText(1052));
+    Draft* sent = std::exchange(sending, nullptr);
+    sent->isSent = failed.empty() && sent->text == sentText;
+    forgetDrafts();
     if (!isVisible())
         app.ShowNote(NoteKind::Notice, LoadText(249) + u'\n' + LoadText(failed.empty() ? 1057 : 1056));
     if (failed.empty()) // in a closed window it would stand beside the next recipients

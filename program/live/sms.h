@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <list>
 
 #include <QWidget>
 
@@ -23,9 +24,11 @@ class CDlgSMS : public QWidget
 public:
     explicit CDlgSMS(CDunmarrowApp& app);
 
-    /// Who gets the next message. One that is on its way keeps its recipients.
+    /// Begins a message to these; what was written to them, but has not reached them all, is there again.
+    void writeTo(std::vector<VideoRequest> vehicles);
+    /// Others get the message that is being written. One that is on its way keeps its recipients.
     void SetTargetVehicles(std::vector<VideoRequest> vehicles);
-    const std::vector<VideoRequest>& targets() const { return vehicles; }
+    const std::vector<VideoRequest>& targets() const { return draft->vehicles; }
 
     /// Puts the keyboard into the text, also before the window is shown.
     void beginWriting();
@@ -34,6 +37,8 @@ public:
     void ReloadTexts();
     /// The operator has seen what came of the last message.
     void forgetResult();
+    /// The window closes.
+    void putAside();
     /// The user signed out: nothing more is sent or shown.
     void ResetContent();
 
@@ -48,8 +53,18 @@ private:
         Delete,
         Clear
     };
+    /// What the operator has written.
+    struct Draft
+    {
+        std::vector<VideoRequest> vehicles;
+        QString text;
+        bool isSent = false; ///< as it is, and has reached everyone
+    };
+    void takeUp(Draft& next);
+    void forgetDrafts();
     void listPresets(const QStringList& texts);
     void changePresets(Change change);
+    void onTextChanged();
     void limitText();
     void send();
     void showSending(int done, int all);
@@ -59,9 +74,12 @@ private:
 
     CDunmarrowApp& app;
     VehicleMessage message;
-    std::vector<VideoRequest> vehicles;
-    int inserted = 0;   ///< where the last change put text,
-    int insertedTo = 0; ///< and where it ends
+    std::list<Draft> drafts;
+    Draft* draft;             ///< the one in the window, also while that is closed
+    Draft* sending = nullptr; ///< the one that is on its way,
+    QString sentText;         ///< and how it was then
+    int inserted = 0;         ///< where the last change put text,
+    int insertedTo = 0;       ///< and where it ends
 
     QPlainTextEdit* names;
     QComboBox* presets;

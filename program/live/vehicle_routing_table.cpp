@@ -11,7 +11,6 @@
 #include "program/controls/check_list.h"
 #include "program/controls/texts.h"
 #include "program/controls/unsaved_changes.h"
-#include "program/state/deliveries.h"
 #include "support/base/text.h"
 
 using namespace std::chrono_literals;
@@ -222,7 +221,7 @@ bool CVehicleRoutingTable::apply()
     const auto request = writing.emplace(writing.end());
     request->start([&library = app.library, vehicle = vehicle,
                     wanted] { return SetPuMapGasStation(library, vehicle, wanted); },
-                   [this, request, delivery = beginDelivery(), PUID = vehicle.PUID,
+                   [this, request, delivery = app.deliveries.begin(), PUID = vehicle.PUID,
                     name = vehicle.PUName](KestriloResult result) {
                        writing.erase(request);
                        const QString text = LoadText(result == KestriloResult::Ok ? 1057 : 1336);

@@ -32,7 +32,7 @@ VehicleWindows::VehicleWindows(CDunmarrowApp& app, CDeviceTreeCtrl& tree, const 
             return !this->app.devices.FindNodeById(vehicle.PUID.channel(DeviceId::Locks));
         });
         if (sealed.empty()) {
-            showMessage(LoadText(1075), LoadText(1209), MessageKind::Notice);
+            showMessage(LoadText(2720), LoadText(1209), MessageKind::Notice);
             return;
         }
         if (!locks->isVisible())

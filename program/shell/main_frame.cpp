@@ -88,6 +88,11 @@ CMainFrame::CMainFrame(CDunmarrowApp& app)
 void CMainFrame::followEvents()
 {
     connect(&app, &CDunmarrowApp::note, &info, &CDlgInfo::ShowMessage);
+    connect(&app.failures, &Failures::told, &info, [this] {
+        const Failure failure = this->app.failures.unread().back();
+        info.ShowMessage(NoteKind::Notice, failure.subject + u'\n' + failure.text);
+        this->app.failures.markRead(this->app.failures.unread().size());
+    });
     connect(&app.events, &EventDispatcher::notice, &info,
             [this](const QString& text) { info.ShowMessage(NoteKind::Alarm, text); });
     connect(

@@ -4,7 +4,6 @@
 
 #include "program/controls/texts.h"
 #include "program/controls/window_messages.h"
-#include "program/state/deliveries.h"
 
 using namespace std::chrono_literals;
 using namespace Qt::StringLiterals;
@@ -135,7 +134,7 @@ void CDunmarrowApp::SignOut()
         log.AddOperationLog(LogType::Operation, LoadText(229), LoadText(235));
     initialQuery.stop();
     recorder.stop();
-    cameras.leave([this] { afterDeliveries(this, [this] { endSession(); }); });
+    cameras.leave([this] { deliveries.afterAll(this, [this] { endSession(); }); });
 }
 
 void CDunmarrowApp::endSession()

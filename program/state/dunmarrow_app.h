@@ -7,9 +7,11 @@
 #include "program/state/alarm_linkage.h"
 #include "program/state/alarm_recorder.h"
 #include "program/state/camera_control.h"
+#include "program/state/deliveries.h"
 #include "program/state/device_tree.h"
 #include "program/state/editions.h"
 #include "program/state/event_dispatcher.h"
+#include "program/state/failures.h"
 #include "program/state/fleet_state.h"
 #include "program/state/initial_query.h"
 #include "program/state/map_choice.h"
@@ -69,6 +71,8 @@ public:
     SysConfig settings; ///< whoever changes them emits settingsChanged
     LoginRecord login;
     OperationLog log;
+    Failures failures{log};
+    Deliveries deliveries;
 
     CManageList devices;
     DeviceTree deviceTree;

@@ -19,11 +19,16 @@ bool CFeature::SetExternData(QByteArrayView data)
 {
     if (data.size() < anchorSize())
         return false;
-    ByteReader reader(data);
-    readAnchor(reader);
-    ReadStyle(reader, symbolStyle);
-    if (symbolStyle.LabelStyle != -1)
-        ReadStyle(reader, labelInfo);
+    ByteReader styles(data.sliced(anchorSize())), anchors(data);
+    SYMBOL_STYLE symbol = symbolStyle;
+    LABEL_INFO label = labelInfo;
+    const bool understood =
+        ReadStyle(styles, symbol) && (symbol.LabelStyle == -1 || ReadStyle(styles, label));
+    if (!understood || (styles.ok() && !styles.atEnd()))
+        return false;
+    symbolStyle = symbol;
+    labelInfo = label;
+    readAnchor(anchors);
     return true;
 }
 

@@ -101,7 +101,8 @@ public:
     /// What stores keep beside the geometry: label position (or length of a line) and both styles, as far as
     /// they differ from the defaults.
     QByteArray GetExternData() const;
-    /// False, and nothing changed, when the data is too short for this geometry.
+    /// False, and nothing changed, when the data belongs to another geometry: somebody may have given this
+    /// one more parts, or fewer.
     bool SetExternData(QByteArrayView data);
 
 protected:

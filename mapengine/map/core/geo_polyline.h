@@ -37,6 +37,7 @@ private:
     void addTo(CGeometryGraph& graph) const override { graph.AddLineString(points); }
     void writeAnchor(ByteWriter& writer) const override;
     void readAnchor(ByteReader& reader) override;
+    qsizetype anchorSize() const override { return sizeof(double); } ///< only the length
 
     CCoordSequence points;
 };

@@ -114,15 +114,19 @@ void readField(ByteReader& reader, QString& text)
 }
 
 template <typename Style>
-void readStyle(ByteReader& reader, Style& style)
+bool readStyle(ByteReader& reader, Style& style)
 {
     const auto flags = reader.read<uint32_t>();
-    uint32_t flag = 1;
+    uint32_t flag = 1, unknown = 1;
+    passFields(style, [&unknown](auto...) { unknown <<= 1; });
+    if (flags >= unknown)
+        return false;
     passFields(style, [&](auto... field) {
         if (flags & flag)
             (readField(reader, style.*field), ...);
         flag <<= 1;
     });
+    return true;
 }
 } // namespace
 
@@ -136,12 +140,12 @@ void WriteStyle(ByteWriter& writer, const LABEL_INFO& style)
     writeStyle(writer, style);
 }
 
-void ReadStyle(ByteReader& reader, SYMBOL_STYLE& style)
+bool ReadStyle(ByteReader& reader, SYMBOL_STYLE& style)
 {
-    readStyle(reader, style);
+    return readStyle(reader, style);
 }
 
-void ReadStyle(ByteReader& reader, LABEL_INFO& style)
+bool ReadStyle(ByteReader& reader, LABEL_INFO& style)
 {
-    readStyle(reader, style);
+    return readStyle(reader, style);
 }

@@ -42,7 +42,7 @@ public:
             bind(values);
             {
                 const std::lock_guard lock(connection.mutex);
-                connection.running = statement;
+                connection.running = OdbcConnection::mayStop(sql) ? statement : nullptr;
             }
             const SQLRETURN result = SQLExecDirectW(statement,
                                                     reinterpret_cast<SQLWCHAR*>(const_cast<char16_t*>(

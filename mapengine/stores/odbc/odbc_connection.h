@@ -24,5 +24,5 @@ private:
     void* environment = nullptr;
     void* connection = nullptr;
     std::mutex mutex;
-    void* running = nullptr; ///< the statement that the server is working at
+    void* running = nullptr; ///< the statement that the server is working at, if Cancel may end it
 };

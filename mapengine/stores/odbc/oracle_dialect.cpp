@@ -2,6 +2,8 @@
 
 #include <array>
 
+#include <QRegularExpression>
+
 #include "mapengine/map/core/wkb.h"
 #include "mapengine/projection/projection.h"
 #include "mapengine/stores/odbc/odbc_connection.h"
@@ -15,9 +17,15 @@ static constexpr std::array kinds = {"UNKNOWN_GEOMETRY"_L1, "POINT"_L1,      "LI
 
 std::shared_ptr<ISqlConnection> OracleDialect::Connect() const
 {
+    // Oracle's client also takes descriptions of a connection, which may start a program.
+    static const QRegularExpression nameOrAddress(u"^[\\w.:/-]*$"_s,
+                                                  QRegularExpression::UseUnicodePropertiesOption);
+    const QString server = text.Get(u"Server"_s);
+    if (!nameOrAddress.match(server).hasMatch())
+        throw StoreError{u"\"%1\" is no name of a server"_s.arg(server)};
     const QString password = QString(text.Get(u"Pwd"_s)).replace(u'}', u"}}"_s);
-    auto connection = std::make_shared<OdbcConnection>(u"Driver={Oracle};DBQ=%1;UID=%2;PWD={%3};"_s.arg(
-        text.Get(u"Server"_s), text.Get(u"Uid"_s), password));
+    auto connection = std::make_shared<OdbcConnection>(
+        u"Driver={Oracle};DBQ=%1;UID=%2;PWD={%3};"_s.arg(server, text.Get(u"Uid"_s), password));
     connection->BeginsByItself();
     return connection;
 }

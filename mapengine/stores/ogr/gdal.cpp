@@ -1,8 +1,16 @@
 #include "mapengine/stores/ogr/gdal.h"
 
+#include <algorithm>
+#include <array>
+
+#include <QFileInfo>
+
+#include <cpl_http.h>
+#include <cpl_vsi_virtual.h>
+#include <gdal_frmts.h>
 #include <gdal_priv.h>
-#define OPENSSL_SUPPRESS_DEPRECATED // of engines, which are still there
-#include <openssl/engine.h>
+#include <ogr_srs_api.h>
+#include <ogrsf_frmts.h>
 
 #include "mapengine/map/core/data_instances.h"
 
@@ -10,16 +18,73 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-/// The text of a PostgreSQL connection, which GDAL takes from a file, may name a library that holds a key.
-void loadNoKeyLibraries()
+/// What map data comes in. Files name others, also those beside a picture, which GDAL opens with any driver
+/// that it has. These only read; others write where a file says, run its queries, load libraries or take
+/// addresses of memory from it. The last ones take files that no other knows.
+constexpr void (*formats[])() = {
+    GDALRegister_GTiff,    GDALRegister_HFA,         GDALRegister_AIGrid,  GDALRegister_AAIGrid,
+    GDALRegister_DTED,     GDALRegister_PNG,         GDALRegister_JPEG,    GDALRegister_GIF,
+    GDALRegister_BMP,      GDALRegister_SRTMHGT,     GDALRegister_GSAG,    GDALRegister_GSBG,
+    GDALRegister_GS7BG,    GDALRegister_JP2OpenJPEG, GDALRegister_USGSDEM, RegisterOGRShape,
+    RegisterOGRTAB,        RegisterOGRS57,           RegisterOGRDGN,       RegisterOGRCSV,
+    RegisterOGRGML,        RegisterOGRGPX,           RegisterOGRLIBKML,    RegisterOGRGeoJSON,
+    RegisterOGRGeoPackage, RegisterOGRSQLite,        RegisterOGRDXF,       RegisterOGRFlatGeobuf,
+    GDALRegister_XYZ,      GDALRegister_ENVI,        GDALRegister_EHdr};
+
+/// The disk, where only files are opened: a pipe that a file names would never end.
+class FilesOnDisk : public VSIFilesystemHandler
 {
-    OPENSSL_init_crypto(OPENSSL_INIT_ENGINE_DYNAMIC, nullptr); // else it comes back
-    ENGINE* engine = ENGINE_get_first();
-    while (engine && qstrcmp(ENGINE_get_id(engine), "dynamic") != 0)
-        engine = ENGINE_get_next(engine);
-    if (engine)
-        ENGINE_remove(engine);
-    ENGINE_free(engine);
+public:
+    explicit FilesOnDisk(VSIFilesystemHandler& disk) : disk(disk) {}
+
+    VSIVirtualHandle* Open(const char* name, const char* access, bool setError, CSLConstList options) override
+    {
+        VSIStatBufL found;
+        const bool isOther = disk.Stat(name, &found, VSI_STAT_NATURE_FLAG) == 0 && !VSI_ISREG(found.st_mode);
+        return isOther ? nullptr : disk.Open(name, access, setError, options);
+    }
+    int Stat(const char* name, VSIStatBufL* found, int flags) override
+    {
+        return disk.Stat(name, found, flags);
+    }
+    int Unlink(const char* name) override { return disk.Unlink(name); }
+    int Mkdir(const char* name, long mode) override { return disk.Mkdir(name, mode); }
+    int Rmdir(const char* name) override { return disk.Rmdir(name); }
+    int Rename(const char* from, const char* to) override { return disk.Rename(from, to); }
+    char** ReadDirEx(const char* name, int most) override { return disk.ReadDirEx(name, most); }
+    GIntBig GetDiskFreeSpace(const char* name) override { return disk.GetDiskFreeSpace(name); }
+    int SupportsSparseFiles(const char* name) override { return disk.SupportsSparseFiles(name); }
+
+private:
+    VSIFilesystemHandler& disk;
+};
+
+/// Names in files lead to files on the disk, in memory and within others, and to no address.
+void closeOtherFileSystems()
+{
+    static constexpr std::array open = {"/vsimem/", "/vsisubfile/", "/vsizip/"};
+    // All that there were may be in use.
+    static auto& before = *new std::vector<VSIFilesystemHandler*>{VSIFileManager::GetHandler("")};
+    auto* const nowhere = new FilesOnDisk(*before.front()); // where "/vsicurl/..." is a name like others
+    const CPLStringList all(VSIGetFileSystemsPrefixes());
+    for (int i = 0; i < all.Count(); ++i) {
+        if (std::ranges::any_of(open, [&](const char* each) { return EQUAL(each, all[i]); }))
+            continue;
+        before.push_back(VSIFileManager::GetHandler(all[i]));
+        VSIFileManager::InstallHandler(all[i], nowhere);
+    }
+    VSIFileManager::InstallHandler("", new FilesOnDisk(*before.front()));
+    CPLHTTPSetFetchCallback(
+        [](const char*, CSLConstList, GDALProgressFunc, void*, CPLHTTPFetchWriteFunc, void*, void*) {
+            auto* refused = static_cast<CPLHTTPResult*>(CPLCalloc(1, sizeof(CPLHTTPResult)));
+            refused->nStatus = 1;
+            refused->pszErrBuf = CPLStrdup("maps fetch nothing");
+            return refused;
+        },
+        nullptr);
+    OSRSetPROJEnableNetwork(false);
+    // GML in Chinese encodings has another reader, which fetches what a DTD names.
+    qputenv("XERCES_DISABLE_DTD", "1");
 }
 
 } // namespace
@@ -28,12 +93,14 @@ void PrepareGdal()
 {
     static const bool ready = [] {
         CPLSetErrorHandler(CPLQuietErrorHandler); // failures are thrown
-        // Files and documents name what GDAL opens: it must load no libraries and start no programs.
-        CPLSetConfigOption("GDAL_SKIP", "ODBC MSSQLSpatial PGeo GPSBabel OGR_OGDI");
-        loadNoKeyLibraries();
+        // Else views in a file call functions that fetch, run statements and open any other file.
+        CPLSetConfigOption("SPATIALITE_LOAD", "NO");
+        CPLSetConfigOption("OGR_SQLITE_STATIC_VIRTUAL_OGR", "NO");
         // Else it takes a later system for an outdated one, and features lie beside their places.
         CPLSetConfigOption("OSR_USE_NON_DEPRECATED", "NO");
-        GDALAllRegister();
+        closeOtherFileSystems();
+        for (const auto registerFormat : formats)
+            registerFormat();
         constexpr GIntBig cache = 64 << 20; // else a twentieth of the memory fills with pixels
         GDALSetCacheMax64(cache);
         return true;
@@ -41,9 +108,20 @@ void PrepareGdal()
     Q_UNUSED(ready);
 }
 
+GDALDataset* OpenInGdal(const QString& path, unsigned flags, const QByteArray& option)
+{
+    PrepareGdal();
+    CPLErrorReset();
+    if (!QFileInfo(path).isFile())
+        return nullptr;
+    const char* const options[] = {"@WRITE_GFS=NO", // else GML gets a file beside it
+                                   option.isEmpty() ? nullptr : option.data(), nullptr};
+    return GDALDataset::Open(path.toUtf8().data(), flags, nullptr, options);
+}
+
 void FailInGdal(const QString& what)
 {
     const QString why = QString::fromUtf8(CPLGetLastErrorMsg());
-    // A path may be a connection that GDAL makes.
+    // A document may name a connection instead of a file.
     throw StoreError{CDataInstanceMgr::WithoutPassword(why.isEmpty() ? what : what + u": "_s + why)};
 }

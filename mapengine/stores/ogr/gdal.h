@@ -2,9 +2,13 @@
 
 #include "mapengine/stores/engine/dataset.h"
 
+class GDALDataset;
+
 // What files of features and files of pixels share.
 
 /// Call it before anything of GDAL's.
 void PrepareGdal();
+/// Null when it fails, and when the name is of no file.
+GDALDataset* OpenInGdal(const QString& path, unsigned flags, const QByteArray& option = {});
 /// Throws why the last call failed.
 [[noreturn]] void FailInGdal(const QString& what);

@@ -463,10 +463,7 @@ private:
 
 std::shared_ptr<CRasterDataProvider> OpenGdalRaster(const QString& path)
 {
-    PrepareGdal();
-    CPLErrorReset();
-    const char* const options[] = {"NUM_THREADS=ALL_CPUS", nullptr};
-    auto* file = GDALDataset::Open(path.toUtf8().data(), GDAL_OF_RASTER, nullptr, options);
+    auto* file = OpenInGdal(path, GDAL_OF_RASTER, "NUM_THREADS=ALL_CPUS");
     if (!file)
         FailInGdal(path + u" cannot be opened"_s);
     return std::make_shared<GdalRaster>(file);

@@ -17,6 +17,7 @@
 #include "mapengine/stores/ogr/row_values.h"
 #include "mapengine/stores/ogr/systems.h"
 #include "mapengine/stores/ogr/vector_files.h"
+#include "mapengine/stores/sqlite/spatial_functions.h"
 #include "support/base/text.h"
 
 using namespace Qt::StringLiterals;
@@ -34,22 +35,28 @@ void OgrDataset::Destroy::operator()(OGRFeature* feature) const
 OgrDataset::OgrDataset(const QString& path, std::shared_ptr<const std::atomic<bool>> isUnwanted)
     : unwanted(std::move(isUnwanted)), path(path)
 {
-    PrepareGdal();
     open();
 }
 
 OgrDataset::~OgrDataset() = default;
 
-/// Tables in files of SQLite may be endless queries. Nothing else that GDAL does can be stopped.
-void OgrDataset::endWhenUnwanted()
+/// Tables in files of SQLite may be queries: they call functions, and may be endless. Nothing else that GDAL
+/// does can be stopped.
+void OgrDataset::prepareQueries()
 {
     const QString driver = QString::fromUtf8(file->GetDriverName());
-    if (!unwanted || (driver != "SQLite"_L1 && driver != "GPKG"_L1))
+    if (driver != "SQLite"_L1 && driver != "GPKG"_L1)
+        return;
+    auto* database = static_cast<sqlite3*>(file->GetInternalHandle("SQLITE_HANDLE"));
+    if (!database)
+        return;
+    if (!AddSpatialFunctions(database, driver == "GPKG"_L1))
+        throw StoreError{path + u": "_s + QString::fromUtf8(sqlite3_errmsg(database))};
+    if (!unwanted)
         return;
     constexpr int often = 10'000; // steps of the query
     const auto isUnwanted = [](void* flag) { return int(*static_cast<const std::atomic<bool>*>(flag)); };
-    if (auto* database = static_cast<sqlite3*>(file->GetInternalHandle("SQLITE_HANDLE")))
-        sqlite3_progress_handler(database, often, isUnwanted, const_cast<std::atomic<bool>*>(unwanted.get()));
+    sqlite3_progress_handler(database, often, isUnwanted, const_cast<std::atomic<bool>*>(unwanted.get()));
 }
 
 void OgrDataset::open()
@@ -59,12 +66,11 @@ void OgrDataset::open()
     const QString now = aside ? state : StateOfFiles(path);
     state.clear();
     const unsigned flags = GDAL_OF_VECTOR | (aside ? GDAL_OF_UPDATE : GDAL_OF_READONLY);
-    const QByteArray name = (aside ? pathAside() : path).toUtf8();
-    CPLErrorReset();
-    file.reset(GDALDataset::Open(name.data(), flags));
+    const QString name = aside ? pathAside() : path;
+    file.reset(OpenInGdal(name, flags));
     if (!file || file->GetLayerCount() == 0)
         FailInGdal(path + u" cannot be opened"_s);
-    endWhenUnwanted();
+    prepareQueries();
     // Without a word about the encoding GDAL takes texts for western ones. Those that are said to be of GB
     // 2312 have the letters of its successor, too.
     encoding = file->GetLayer(0)->GetMetadataItem("SOURCE_ENCODING", "SHAPEFILE");
@@ -72,9 +78,7 @@ void OgrDataset::open()
     const bool isRaw = !encoding.isNull() && !said && (encoding == "ISO-8859-1" || encoding.isEmpty());
     if (isRaw || encoding == "GB2312" || encoding == "EUC-CN") {
         encoding = isRaw ? "" : "CP936";
-        const QByteArray option = "ENCODING=" + encoding;
-        const char* const options[] = {option.data(), nullptr};
-        file.reset(GDALDataset::Open(name.data(), flags, nullptr, options));
+        file.reset(OpenInGdal(name, flags, "ENCODING=" + encoding));
         if (!file)
             FailInGdal(path + u" cannot be opened"_s);
     }

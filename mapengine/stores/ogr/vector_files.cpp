@@ -109,7 +109,7 @@ QString SystemOfEmpty(const QString& path)
 
 int CountIn(const QString& path, size_t fields)
 {
-    const GDALDatasetUniquePtr file{GDALDataset::Open(path.toUtf8().data(), GDAL_OF_VECTOR)};
+    const GDALDatasetUniquePtr file{OpenInGdal(path, GDAL_OF_VECTOR)};
     // Where there are none, GDAL adds one.
     if (!file || (fields > 0 && size_t(file->GetLayer(0)->GetLayerDefn()->GetFieldCount()) != fields))
         return -1;

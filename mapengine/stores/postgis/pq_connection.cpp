@@ -225,8 +225,10 @@ std::unique_ptr<ISqlRows> PqConnection::Query(const QString& sql, const std::vec
         lengths.push_back(int(texts.back().size()));
         formats.push_back(isBytes);
     }
+    setStoppable(mayStop(sql));
     PGresult* result = PQexecParams(connection, sql.toUtf8().data(), int(values.size()), nullptr, data.data(),
                                     lengths.data(), formats.data(), 1);
+    setStoppable(false);
     const ExecStatusType status = PQresultStatus(result);
     // A commit of a transaction that has failed is answered with "ROLLBACK".
     const bool undone =
@@ -239,6 +241,8 @@ std::unique_ptr<ISqlRows> PqConnection::Query(const QString& sql, const std::vec
 void PqConnection::Copy(const QString& sql, const QByteArray& rows)
 {
     countWrites(sql);
+    setStoppable(true);
+    const auto done = qScopeGuard([this] { setStoppable(false); });
     PGresult* result = PQexec(connection, sql.toUtf8().data());
     if (PQresultStatus(result) != PGRES_COPY_IN)
         fail(result, false);
@@ -283,8 +287,17 @@ int PqConnection::GetVersion() const
     return PQserverVersion(connection);
 }
 
+/// Waits for a cancellation on its way, so that it doesn't meet the next statement.
+void PqConnection::setStoppable(bool now)
+{
+    const std::lock_guard lock(mutex);
+    stoppable = now;
+}
+
 void PqConnection::Cancel()
 {
+    const std::lock_guard lock(mutex);
     char error[256];
-    PQcancel(canceller, error, sizeof error);
+    if (stoppable)
+        PQcancel(canceller, error, sizeof error);
 }

@@ -26,7 +26,10 @@ public:
 private:
     /// Throws what a result says.
     [[noreturn]] void fail(pg_result* result, bool undone) const;
+    void setStoppable(bool now);
 
     pg_conn* connection;
     pg_cancel* canceller = nullptr;
+    std::mutex mutex;
+    bool stoppable = false; ///< a statement is running that Cancel may end
 };

@@ -65,6 +65,16 @@ protected:
         if (sql.startsWith(QStringLiteral("SELECT"), Qt::CaseInsensitive))
             StopUnwanted();
     }
+    /// Whether Cancel may end a statement: not one that guards the edits so far, or goes back to them. With
+    /// it they would be lost.
+    static bool mayStop(const QString& sql)
+    {
+        static const QStringList guards = {QStringLiteral("SAVE"), QStringLiteral("RELEASE"),
+                                           QStringLiteral("ROLLBACK")};
+        return std::none_of(guards.begin(), guards.end(), [&sql](const QString& word) {
+            return sql.startsWith(word, Qt::CaseInsensitive);
+        });
+    }
     /// To be called with every statement.
     void countWrites(const QString& sql)
     {

@@ -1,199 +1,11 @@
 #include "mapengine/stores/sql/sql_dataset.h"
 
+#include "mapengine/map/core/free_names.h"
 #include "mapengine/map/core/geo_collection.h"
-#include "mapengine/map/core/log_center.h"
 #include "mapengine/map/core/wkb.h"
 #include "mapengine/stores/engine/field_value.h"
 
 using namespace Qt::StringLiterals;
-
-// The connection
-
-ISqlConnection& SqlDatabase::Get()
-{
-    if (!connection) {
-        auto made = dialect->Connect();
-        const std::lock_guard lock(mutex);
-        connection = std::move(made);
-        toldLost = false;
-    }
-    return *connection;
-}
-
-void SqlDatabase::Forget()
-{
-    undoAll();
-    const std::lock_guard lock(mutex);
-    connection.reset();
-    if (!std::exchange(toldLost, true))
-        CLogCenter::GetInstance().WriteLog(dialect->GetName() + u": the connection is lost"_s);
-}
-
-bool SqlDatabase::Reconnect()
-{
-    try {
-        Get();
-        return true;
-    } catch (const StoreError&) {
-        return false;
-    }
-}
-
-void SqlDatabase::Cancel()
-{
-    std::shared_ptr<ISqlConnection> current;
-    {
-        const std::lock_guard lock(mutex);
-        current = connection;
-    }
-    if (current)
-        current->Cancel();
-}
-
-void SqlDatabase::undoAll()
-{
-    for (auto& [who, undone] : editors)
-        undone = true;
-}
-
-bool SqlDatabase::hasOpenEdit() const
-{
-    return std::any_of(editors.begin(), editors.end(), [](const auto& each) { return !each.second; });
-}
-
-void SqlDatabase::execute(const QString& sql)
-{
-    try {
-        Get().Execute(sql);
-    } catch (const StoreError& error) {
-        if (error.lost)
-            Forget();
-        throw;
-    }
-}
-
-void SqlDatabase::beginTransaction()
-{
-    const bool wasConnected = connection != nullptr;
-    try {
-        execute(dialect->BeginText());
-    } catch (const StoreError& error) {
-        if (!error.lost || !wasConnected)
-            throw;
-        // The server may have been started anew, which nobody has noticed so far.
-        execute(dialect->BeginText());
-    }
-}
-
-void SqlDatabase::Begin(Editor who)
-{
-    if (dialect->IsReadOnly())
-        throw StoreError{u"this kind of dataset is only read"_s};
-    if (!hasOpenEdit())
-        beginTransaction();
-    editors[who] = false;
-}
-
-void SqlDatabase::Commit(Editor who)
-{
-    const auto found = editors.find(who);
-    if (found == editors.end())
-        return;
-    const bool undone = found->second;
-    editors.erase(found);
-    if (undone)
-        throw StoreError{
-            u"the edits were undone: the connection was lost, or another layer on it cancelled its own"_s};
-    try {
-        Get().Execute(u"COMMIT"_s);
-    } catch (const StoreError& error) {
-        undoAll();
-        if (error.lost)
-            Forget();
-        else
-            Get().Undo();
-        throw;
-    }
-    // The others go on. When they can't, they hear it at their next step: this commit is done.
-    try {
-        if (hasOpenEdit())
-            beginTransaction();
-    } catch (const StoreError&) {
-        undoAll();
-    }
-}
-
-void SqlDatabase::Rollback(Editor who)
-{
-    if (dialect->KeepsCancelledEdits()) {
-        Commit(who);
-        return;
-    }
-    const auto found = editors.find(who);
-    if (found == editors.end())
-        return;
-    const bool undone = found->second;
-    editors.erase(found);
-    if (undone)
-        return;
-    undoAll();
-    execute(u"ROLLBACK"_s);
-}
-
-void SqlDatabase::BeginStep(Editor who)
-{
-    const auto found = editors.find(who);
-    if (found != editors.end() && found->second)
-        throw StoreError{u"earlier edits were undone: end this edit first"_s};
-    if (hasOpenEdit())
-        execute(dialect->SavepointText());
-    else
-        beginTransaction();
-}
-
-void SqlDatabase::EndStep(Editor, bool keep)
-{
-    if (!connection)
-        return; // lost, and the step with it
-    try {
-        if (!hasOpenEdit()) {
-            execute(keep ? u"COMMIT"_s : u"ROLLBACK"_s);
-            return;
-        }
-        if (!keep)
-            execute(dialect->RollbackToText());
-        if (const QString release = dialect->ReleaseText(); !release.isEmpty())
-            execute(release);
-    } catch (const StoreError&) {
-        // The database has undone more than the step, or less. No half of a transaction stays open.
-        undoAll();
-        if (connection)
-            connection->Undo();
-        throw;
-    }
-}
-
-void SqlDatabase::Ask(bool inserts, const std::function<void(ISqlConnection&)>& work)
-{
-    ISqlConnection& database = Get();
-    if (!inserts && !hasOpenEdit()) {
-        work(database);
-        return;
-    }
-    // Some databases undo a whole transaction when one statement in it fails, or is cancelled because the map
-    // moves on.
-    BeginStep(nullptr);
-    try {
-        work(database);
-    } catch (const StoreError& error) {
-        if (!error.lost)
-            EndStep(nullptr, false);
-        throw;
-    }
-    EndStep(nullptr, true);
-}
-
-// The table
 
 template <typename Work>
 auto SqlDataset::use(Work work)
@@ -207,10 +19,15 @@ auto SqlDataset::use(Work work)
     }
 }
 
+void SqlDataset::ask(const SqlDatabase::Work& work)
+{
+    use([&](ISqlConnection&) { database->Read(work); });
+}
+
 SqlDataset::SqlDataset(std::shared_ptr<SqlDatabase> ownDatabase, const QString& name)
     : database(std::move(ownDatabase)), dialect(*database->dialect)
 {
-    use([&](ISqlConnection& connection) { read(connection, name); });
+    ask([&](ISqlConnection& connection) { read(connection, name); });
 }
 
 void SqlDataset::read(ISqlConnection& connection, const QString& name)
@@ -223,11 +40,9 @@ void SqlDataset::read(ISqlConnection& connection, const QString& name)
 
 QString SqlDataset::GetState()
 {
-    return use([this](ISqlConnection&) {
-        QString state;
-        database->Ask(false, [&state](ISqlConnection& connection) { state = connection.GetState(); });
-        return state;
-    });
+    QString state;
+    ask([&state](ISqlConnection& connection) { state = connection.GetState(); });
+    return state;
 }
 
 SqlDataset::~SqlDataset()
@@ -253,18 +68,18 @@ void SqlDataset::Begin()
 
 DatasetInfo SqlDataset::Describe()
 {
-    return use([this](ISqlConnection& connection) {
+    DatasetInfo info;
+    ask([&](ISqlConnection& connection) {
         read(connection, table.name);
-        DatasetInfo info;
-        info.type = table.type;
         info.count = connection.GetValue(u"SELECT count(*) FROM "_s + Quoted(table.name)).toInt();
         if (info.count > 0)
             info.bound = dialect.GetBound(connection, table);
-        info.system = table.system;
-        info.fields = table.fields;
-        info.readOnly = dialect.IsReadOnly() || !table.hasUniqueIds;
-        return info;
     });
+    info.type = table.type;
+    info.system = table.system;
+    info.fields = table.fields;
+    info.readOnly = dialect.IsReadOnly() || !table.hasUniqueIds;
+    return info;
 }
 
 const CFeildDef& SqlDataset::fieldOf(const QString& name) const
@@ -298,35 +113,33 @@ std::unique_ptr<CFeature> makeFeature(const ISqlRows& rows, int shape, int id, i
 
 void SqlDataset::Find(const DatasetQuery& query, IRowSink& sink)
 {
-    use([&](ISqlConnection& own) {
-        if (!query.sql.isEmpty()) {
-            database->Ask(!query.newColumns.isEmpty(),
-                          [&](ISqlConnection& connection) { findBySql(connection, query, sink); });
-            return;
-        }
-        CGeoFeildList fields;
-        std::copy_if(table.fields.begin(), table.fields.end(), std::back_inserter(fields),
-                     [&query](const CFeildDef& field) {
-                         return !query.fields || query.fields->contains(field.name, Qt::CaseInsensitive);
-                     });
-        sink.Begin(fields);
-        const auto ask = [&] {
-            database->Ask(false,
-                          [&](ISqlConnection& connection) { findOwn(connection, fields, query, sink); });
-        };
-        const QStringList columns = columnsOf(fields, query.withShapes);
-        try {
-            ask();
-        } catch (const StoreError& error) {
-            if (error.lost || error.later || error.stopped)
-                throw;
-            // Somebody may have dropped a column: the query goes on without it.
-            read(own, table.name);
-            if (columnsOf(fields, query.withShapes) == columns)
-                throw;
-            ask();
-        }
-    });
+    if (!query.sql.isEmpty()) {
+        const auto find = [&](ISqlConnection& connection) { findBySql(connection, query, sink); };
+        if (query.newColumns.isEmpty())
+            ask(find);
+        else
+            use([&](ISqlConnection&) { database->Change(this, find); });
+        return;
+    }
+    CGeoFeildList fields;
+    std::copy_if(table.fields.begin(), table.fields.end(), std::back_inserter(fields),
+                 [&query](const CFeildDef& field) {
+                     return !query.fields || query.fields->contains(field.name, Qt::CaseInsensitive);
+                 });
+    sink.Begin(fields);
+    const auto find = [&](ISqlConnection& connection) { findOwn(connection, fields, query, sink); };
+    const QStringList columns = columnsOf(fields, query.withShapes);
+    try {
+        ask(find);
+    } catch (const StoreError& error) {
+        if (error.lost || error.later || error.stopped)
+            throw;
+        // Somebody may have dropped a column: the query goes on without it.
+        ask([this](ISqlConnection& connection) { read(connection, table.name); });
+        if (columnsOf(fields, query.withShapes) == columns)
+            throw;
+        ask(find);
+    }
 }
 
 QString SqlDataset::idIn(std::span<const int> ids) const
@@ -452,6 +265,8 @@ void SqlDataset::assign(Assignment& all, const CFeature& feature) const
         if (!fitting)
             throw StoreError{u"another kind of geometry"_s};
     }
+    if (auto arranged = dialect.Arranged(fitting ? *fitting : feature))
+        fitting = std::move(arranged);
     const CFeature& stored = fitting ? *fitting : feature;
     const auto add = [&](const QString& column, QVariant value) {
         if (column.isEmpty())
@@ -475,7 +290,46 @@ void SqlDataset::assign(Assignment& all, const std::vector<FieldAttrib>& values)
     }
 }
 
-std::pair<QStringList, std::vector<QVariant>> SqlDataset::bind(const Assignment& all) const
+std::vector<FieldAttrib> SqlDataset::stored(const std::vector<FieldAttrib>& values) const
+{
+    std::vector<FieldAttrib> some;
+    std::copy_if(values.begin(), values.end(), std::back_inserter(some), [this](const FieldAttrib& value) {
+        return !table.computed.contains(value.name, Qt::CaseInsensitive);
+    });
+    return some;
+}
+
+QVariant SqlDataset::partOf(const QString& column, const QVariant& whole) const
+{
+    if (column != table.geometry)
+        return FitValue(whole, fieldOf(column));
+    const auto shape = FromWkb(whole.toByteArray());
+    return shape ? ToWkb(*shape) : QVariant();
+}
+
+SqlDataset::Assignment SqlDataset::rowOf(const CFeature& feature,
+                                         const std::vector<FieldAttrib>& values) const
+{
+    Assignment all;
+    assign(all, feature);
+    assign(all, stored(values));
+    bool lacksHeights = table.hasHeights;
+    if (const auto row = removed.find(feature.GetGraphID()); row != removed.end()) {
+        for (const auto& [column, whole] : row->second) {
+            const qsizetype place = all.columns.indexOf(Quoted(column));
+            if (place < 0 || all.values[size_t(place)] != partOf(column, whole))
+                continue;
+            all.values[size_t(place)] = whole;
+            lacksHeights = lacksHeights && column != table.geometry;
+        }
+    }
+    // Some databases undo the whole edit when they find out themselves.
+    if (lacksHeights)
+        throw StoreError{u"the shapes of this dataset have heights"_s};
+    return all;
+}
+
+std::pair<QStringList, std::vector<QVariant>> SqlDataset::bind(const Assignment& all, bool isNew) const
 {
     QStringList texts;
     std::vector<QVariant> bound;
@@ -486,8 +340,9 @@ std::pair<QStringList, std::vector<QVariant>> SqlDataset::bind(const Assignment&
         }
         bound.push_back(all.values[i]);
         const QString text = dialect.Placeholder(int(bound.size()));
-        texts << (all.columns[qsizetype(i)] == Quoted(table.geometry) ? dialect.FromWkb(text, table.srid)
-                                                                      : text);
+        texts << (all.columns[qsizetype(i)] != Quoted(table.geometry) ? text
+                  : isNew                                             ? dialect.FromWkb(text, table.srid)
+                                                                      : dialect.NewShape(text, table));
     }
     return {texts, bound};
 }
@@ -495,10 +350,8 @@ std::pair<QStringList, std::vector<QVariant>> SqlDataset::bind(const Assignment&
 int SqlDataset::Insert(const CFeature& feature, const std::vector<FieldAttrib>& values)
 {
     return use([&](ISqlConnection& connection) {
-        Assignment all;
-        assign(all, feature);
-        assign(all, values);
-        const auto [texts, bound] = bind(all);
+        const Assignment all = rowOf(feature, values);
+        const auto [texts, bound] = bind(all, true);
         const int id = dialect.Insert(connection, table, all.columns, texts, bound, feature.GetGraphID());
         if (id == -1)
             throw StoreError{u"the ids of this dataset are used up"_s};
@@ -512,9 +365,7 @@ bool SqlDataset::InsertMany(const std::vector<StoredFeature>& features)
         QStringList columns;
         std::vector<std::vector<QVariant>> rows;
         for (const StoredFeature& each : features) {
-            Assignment all;
-            assign(all, *each.feature);
-            assign(all, each.values);
+            Assignment all = rowOf(*each.feature, each.values);
             if (each.feature->GetGraphID() != -1) {
                 all.columns << Quoted(table.gid);
                 all.values.push_back(qint64(each.feature->GetGraphID()));
@@ -532,28 +383,40 @@ void SqlDataset::InsertRecord(const std::vector<FieldAttrib>& values)
         Assignment all;
         std::vector<FieldAttrib> own;
         int id = -1;
-        for (const FieldAttrib& value : values) {
+        for (const FieldAttrib& value : stored(values)) {
             if (value.name.compare(table.gid, Qt::CaseInsensitive) == 0)
                 id = value.value.toInt();
             else
                 own.push_back(value);
         }
         assign(all, own);
-        const auto [texts, bound] = bind(all);
+        const auto [texts, bound] = bind(all, true);
         dialect.Insert(connection, table, all.columns, texts, bound, id);
     });
 }
 
-void SqlDataset::update(const Assignment& all, int id)
+void SqlDataset::update(Assignment all, int id)
 {
-    const auto [texts, bound] = bind(all);
-    QStringList parts;
-    for (qsizetype i = 0; i < all.columns.size(); ++i)
-        parts << all.columns[i] + u'=' + texts[i];
-    use([&, &bound = bound](ISqlConnection& connection) {
+    use([&](ISqlConnection& connection) {
         const QString where = u" WHERE "_s + Quoted(table.gid) + u'=' + QString::number(id);
-        if (connection.GetValue(u"SELECT count(*) FROM "_s + Quoted(table.name) + where).toInt() != 1)
-            throw StoreError{u"there is no feature %1"_s.arg(id)};
+        const qsizetype shape = all.columns.indexOf(Quoted(table.geometry));
+        const auto heights = shape < 0 ? table.whole.end() : table.whole.find(table.geometry);
+        {
+            const bool mayHave = heights != table.whole.end();
+            const auto row = connection.Query(u"SELECT "_s + (mayHave ? heights->second : u"1"_s) +
+                                              u" FROM "_s + Quoted(table.name) + where);
+            if (!row->Next())
+                throw StoreError{u"there is no feature %1"_s.arg(id)};
+            if (const QVariant whole = mayHave ? row->GetValue(0) : QVariant(); whole.isValid()) {
+                if (all.values[size_t(shape)] != partOf(table.geometry, whole))
+                    throw StoreError{u"feature %1 has heights, which would be lost"_s.arg(id)};
+                all.values[size_t(shape)] = whole;
+            }
+        }
+        const auto [texts, bound] = bind(all, false);
+        QStringList parts;
+        for (qsizetype i = 0; i < all.columns.size(); ++i)
+            parts << all.columns[i] + u'=' + texts[i];
         if (!parts.isEmpty())
             connection.Execute(u"UPDATE "_s + Quoted(table.name) + u" SET "_s + parts.join(u',') + where,
                                bound);
@@ -578,8 +441,27 @@ void SqlDataset::Remove(const std::vector<int>& ids)
 {
     use([&](ISqlConnection& connection) {
         const QString from = u" FROM "_s + Quoted(table.name) + u" WHERE "_s + idIn(ids);
-        const QString found = u"SELECT "_s + Quoted(table.gid) + from + dialect.LockText();
-        if (connection.GetValue(u"SELECT count(*) FROM (%1) found"_s.arg(found)).toULongLong() != ids.size())
+        QStringList columns = {Quoted(table.gid)};
+        for (const auto& [column, whole] : table.whole)
+            columns << whole;
+        size_t found = 0;
+        {
+            const auto rows = connection.Query(u"SELECT "_s + columns.join(u',') + from + dialect.LockText());
+            for (; rows->Next(); ++found) {
+                std::map<QString, QVariant> row;
+                int place = 0;
+                for (const auto& [column, whole] : table.whole) {
+                    const QVariant value = rows->GetValue(++place);
+                    if (value.isValid() && value != partOf(column, value))
+                        row[column] = value;
+                }
+                const int id = IdOf(rows->GetValue(0));
+                removed.erase(id);
+                if (!row.empty())
+                    removed[id] = std::move(row);
+            }
+        }
+        if (found != ids.size())
             throw StoreError{u"there is no such feature"_s};
         connection.Execute(u"DELETE"_s + from);
     });

@@ -1,48 +1,8 @@
 #pragma once
 
-#include <map>
 #include <span>
 
-#include "mapengine/stores/sql/sql_dialect.h"
-
-/// A connection with what its datasets share: that they see the same transaction. One that cancels its edits
-/// undoes those of the others, whose commits then fail.
-class SqlDatabase
-{
-public:
-    explicit SqlDatabase(std::shared_ptr<const SqlDialect> dialect) : dialect(std::move(dialect)) {}
-
-    const std::shared_ptr<const SqlDialect> dialect;
-    /// Connects when there is no connection.
-    ISqlConnection& Get();
-    /// The connection is gone, and with it every edit.
-    void Forget();
-    bool Reconnect();
-    /// Any thread.
-    void Cancel();
-
-    using Editor = const void*;
-    void Begin(Editor who);
-    void Commit(Editor who);
-    void Rollback(Editor who);
-    void BeginStep(Editor who);
-    void EndStep(Editor who, bool keep);
-    /// Runs a query, so that edits outlast it when it is refused or cancelled. One that inserts is all or
-    /// nothing.
-    void Ask(bool inserts, const std::function<void(ISqlConnection&)>& work);
-
-private:
-    bool hasOpenEdit() const;
-    void undoAll();
-    /// Runs a statement about the transaction.
-    void execute(const QString& sql);
-    void beginTransaction();
-
-    std::mutex mutex; ///< guards which connection it is
-    std::shared_ptr<ISqlConnection> connection;
-    std::map<Editor, bool> editors; ///< those with an open edit, and whether it has been undone
-    bool toldLost = false;
-};
+#include "mapengine/stores/sql/sql_database.h"
 
 /// A table of features. The statements are the same for every database; the dialect fills in the words.
 class SqlDataset : public IDataset
@@ -61,7 +21,7 @@ public:
     void Commit() override { database->Commit(this); }
     void Rollback() override { database->Rollback(this); }
     void BeginStep() override { database->BeginStep(this); }
-    void EndStep(bool keep) override { database->EndStep(this, keep); }
+    void EndStep(bool keep) override { database->EndStep(keep); }
 
     int Insert(const CFeature& feature, const std::vector<FieldAttrib>& values) override;
     bool InsertMany(const std::vector<StoredFeature>& features) override;
@@ -91,13 +51,22 @@ private:
         std::vector<QVariant> values;
     };
 
+    /// Runs a part of a step.
     template <typename Work>
     auto use(Work work);
+    /// Runs a query outside of steps.
+    void ask(const SqlDatabase::Work& work);
     void assign(Assignment& all, const CFeature& feature) const;
     void assign(Assignment& all, const std::vector<FieldAttrib>& values) const;
+    /// All that a row gets which is new, or comes back.
+    Assignment rowOf(const CFeature& feature, const std::vector<FieldAttrib>& values) const;
+    /// Without what the database fills alone.
+    std::vector<FieldAttrib> stored(const std::vector<FieldAttrib>& values) const;
     /// What stands for the values in a statement, and which of them are bound.
-    std::pair<QStringList, std::vector<QVariant>> bind(const Assignment& all) const;
-    void update(const Assignment& all, int id);
+    std::pair<QStringList, std::vector<QVariant>> bind(const Assignment& all, bool isNew) const;
+    void update(Assignment all, int id);
+    /// What a feature, or its value, holds of a column.
+    QVariant partOf(const QString& column, const QVariant& whole) const;
     const CFeildDef& fieldOf(const QString& name) const;
     /// The condition for features by their ids.
     QString idIn(std::span<const int> ids) const;
@@ -112,4 +81,6 @@ private:
     std::shared_ptr<SqlDatabase> database;
     const SqlDialect& dialect;
     SqlTable table;
+    /// What rows held when they were removed, by their ids and columns, where features hold less of it.
+    std::map<int, std::map<QString, QVariant>> removed;
 };

@@ -1,8 +1,10 @@
 #include "mapengine/stores/sqlite/sqlite_connection.h"
 
+#include <QFileInfo>
+
 #include <sqlite3.h>
 
-#include <spatialite.h>
+#include "mapengine/stores/sqlite/spatial_functions.h"
 
 using namespace Qt::StringLiterals;
 
@@ -167,22 +169,45 @@ private:
     bool hasRow = false;
 };
 
-SqliteConnection::SqliteConnection(const QString& path, Mode mode) : spatialite(spatialite_alloc_connection())
+/// The usual file system, where only files are opened: a pipe might never end. A journal that lies beside a
+/// file can't name others, which SQLite would delete.
+static const char* filesAlone()
 {
+    static sqlite3_vfs* const usual = sqlite3_vfs_find(nullptr);
+    static sqlite3_vfs alone = *usual;
+    static const bool ready = [] {
+        alone.zName = "alone";
+        alone.xOpen = [](sqlite3_vfs*, const char* name, sqlite3_file* file, int flags, int* given) {
+            const QFileInfo found(QString::fromUtf8(name)); // which temporary files lack
+            if ((flags & SQLITE_OPEN_SUPER_JOURNAL) == 0 && (found.isFile() || !found.exists()))
+                return usual->xOpen(usual, name, file, flags, given);
+            file->pMethods = nullptr;
+            return SQLITE_CANTOPEN;
+        };
+        return sqlite3_vfs_register(&alone, false) == SQLITE_OK;
+    }();
+    return ready ? alone.zName : "none";
+}
+
+SqliteConnection::SqliteConnection(const QString& path, Mode mode)
+{
+    const bool inMemory = path.startsWith(memoryPrefix);
+    // A name that doesn't begin with "/" could be an address, which says how it is opened.
+    const QString name =
+        inMemory ? u'/' + path.sliced(memoryPrefix.size()) : QFileInfo(path).absoluteFilePath();
     const int flags = mode == Mode::Read    ? SQLITE_OPEN_READONLY
                       : mode == Mode::Write ? SQLITE_OPEN_READWRITE
                                             : SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE;
-    const int result = sqlite3_open_v2(path.toUtf8().data(), &database, flags | SQLITE_OPEN_URI, nullptr);
-    if (result != SQLITE_OK) {
+    const char* const files = inMemory ? "memdb" : filesAlone();
+    if (sqlite3_open_v2(name.toUtf8().data(), &database, flags, files) != SQLITE_OK ||
+        !AddSpatialFunctions(database)) {
         const StoreError error{path + u": "_s + QString::fromUtf8(sqlite3_errmsg(database))};
         sqlite3_close_v2(database);
-        spatialite_cleanup_ex(spatialite);
         throw error;
     }
     sqlite3_busy_timeout(database, busyTime);
     constexpr int largestValue = 1 << 28; // bytes: a few in a file may ask for any number
     sqlite3_limit(database, SQLITE_LIMIT_LENGTH, largestValue);
-    spatialite_init_ex(database, spatialite, 0);
     sqlite3_create_function(
         database, "refuse_shape", 0, SQLITE_UTF8, nullptr,
         [](sqlite3_context* call, int, sqlite3_value**) {
@@ -196,7 +221,6 @@ SqliteConnection::~SqliteConnection()
     for (const auto& [sql, statement] : prepared)
         sqlite3_finalize(statement);
     sqlite3_close_v2(database);
-    spatialite_cleanup_ex(spatialite);
 }
 
 std::unique_ptr<ISqlRows> SqliteConnection::Query(const QString& sql, const std::vector<QVariant>& values)
@@ -221,7 +245,8 @@ int SqliteConnection::step(sqlite3_stmt* statement)
         const std::lock_guard lock(mutex);
         writing = now;
     };
-    if (sqlite3_stmt_readonly(statement))
+    // Without columns it is about the transaction.
+    if (sqlite3_stmt_readonly(statement) && sqlite3_column_count(statement) > 0)
         return sqlite3_step(statement);
     setWriting(true);
     const int result = sqlite3_step(statement);
@@ -229,7 +254,8 @@ int SqliteConnection::step(sqlite3_stmt* statement)
     return result;
 }
 
-/// A write that is interrupted takes the whole transaction with it. It ends by itself, and is undone then.
+/// A write that is interrupted takes the whole transaction with it, and so does the end of a step. It ends by
+/// itself, and is undone then.
 void SqliteConnection::Cancel()
 {
     const std::lock_guard lock(mutex);

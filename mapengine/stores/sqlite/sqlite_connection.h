@@ -5,7 +5,8 @@
 struct sqlite3;
 struct sqlite3_stmt;
 
-/// An SQLite file with SpatiaLite's functions.
+/// An SQLite file with SpatiaLite's functions. Opening it changes, runs and sends nothing, whatever it
+/// contains.
 class SqliteConnection : public ISqlConnection
 {
 public:
@@ -15,7 +16,8 @@ public:
         Write,
         Create
     };
-    /// Path is a file, or a URI that begins with "file:".
+    /// Databases in memory are opened by name, "memory:name".
+    static inline const QString memoryPrefix = QStringLiteral("memory:");
     SqliteConnection(const QString& path, Mode mode);
     ~SqliteConnection() override;
 
@@ -33,9 +35,8 @@ private:
     int step(sqlite3_stmt* statement);
 
     sqlite3* database = nullptr;
-    void* spatialite;
     std::mutex mutex;
-    bool writing = false; ///< a statement that changes something is running
+    bool writing = false; ///< a statement is running that changes something, or ends a step
     /// The last statements, to be used again.
     std::vector<std::pair<QString, sqlite3_stmt*>> prepared;
 };

@@ -34,6 +34,7 @@ private slots:
     void ringsStayClosed();
     void collectionsAreOneFeature();
     void externDataKeepsStyles();
+    void externDataBelongsToItsShape();
     void storedExternDataIsUnderstood();
     void clipping();
 };
@@ -228,6 +229,27 @@ void FeaturesTest::externDataKeepsStyles()
     const PointD before = read.GetSubFeature(0)->labelPos;
     QVERIFY(!read.SetExternData(cut.bytes()));
     QCOMPARE(read.GetSubFeature(0)->labelPos, before);
+}
+
+/// A program that doesn't know the bytes may give a shape other parts: then they are another one's.
+void FeaturesTest::externDataBelongsToItsShape()
+{
+    CGeoMultiPolyline road;
+    for (const double x : {113.1, 113.47, 113.84})
+        road.AddFeature(std::make_unique<CGeoPolyLine>(CCoordSequence({{x, 30.2}, {x + 0.013, 31}})));
+    road.symbolStyle.FrontColor = 0xffff0000;
+    CGeoMultiPolyline read(road);
+    read.symbolStyle = {};
+    QVERIFY(read.SetExternData(road.GetExternData()));
+    QCOMPARE(read.symbolStyle, road.symbolStyle);
+
+    for (const int parts : {1, 2, 4, 5}) {
+        CGeoMultiPolyline changed;
+        for (int i = 0; i < parts; ++i)
+            changed.AddFeature(road.GetSubFeature(0)->Clone());
+        changed.SetExternData(road.GetExternData());
+        QCOMPARE(changed.symbolStyle, SYMBOL_STYLE());
+    }
 }
 
 void FeaturesTest::storedExternDataIsUnderstood()

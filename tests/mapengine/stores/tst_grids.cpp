@@ -10,6 +10,7 @@
 #include "mapengine/map/themes/dem_layer.h"
 #include "mapengine/map/themes/grid_view.h"
 #include "mapengine/map/themes/raster_layer.h"
+#include "mapengine/stores/ogr/gdal.h"
 #include "support/base/files.h"
 #include "tests/mapengine/map/map_on_paper.h"
 #include "tests/testing/test.h"
@@ -282,7 +283,7 @@ void GridsTest::colorsOfPhotos()
     QFETCH(const QRgb, color);
     const QString file = path(QString::fromLatin1(QTest::currentDataTag()) + u".tif"_s);
     constexpr int side = 64;
-    GDALAllRegister();
+    PrepareGdal();
     const QByteArray option = "PHOTOMETRIC=" + photometric;
     const char* const options[] = {option.data(), samples.size() == 4 ? "ALPHA=YES" : "ALPHA=NO",
                                    "COMPRESS=DEFLATE", nullptr};
@@ -459,7 +460,7 @@ void GridsTest::nothingToShow()
 /// Whatever is wrong in a file, what can be read is shown, and it is told that the rest is missing.
 void GridsTest::damagedFiles()
 {
-    GDALAllRegister();
+    PrepareGdal();
     constexpr int side = 600;
     const char* const options[] = {"COMPRESS=DEFLATE", "TILED=YES", "BLOCKXSIZE=64", "BLOCKYSIZE=64",
                                    nullptr};
@@ -503,12 +504,17 @@ void GridsTest::damagedFiles()
 /// A few bytes may announce any size. Parts are shown, the whole is refused before it fills the memory.
 void GridsTest::hugeFiles()
 {
-    const QString file = path(u"huge.vrt"_s), whole = path(u"whole strip.tif"_s);
+    const QString file = path(u"huge.tif"_s), whole = path(u"whole strip.tif"_s);
+    const auto make = [](const QString& path, int side, GDALDataType type, const char* const* options) {
+        PrepareGdal();
+        GDALClose(GetGDALDriverManager()->GetDriverByName("GTiff")->Create(path.toUtf8().data(), side, side,
+                                                                           1, type, options));
+    };
     QString error;
-    for (const char* type : {"Byte", "UInt16"}) {
-        QVERIFY(writeFile(file, QByteArray("<VRTDataset rasterXSize='900000000' rasterYSize='900000000'>"
-                                           "<VRTRasterBand dataType='") +
-                                    type + "' band='1'/></VRTDataset>"));
+    for (const GDALDataType type : {GDT_Byte, GDT_UInt16}) {
+        const char* const options[] = {"SPARSE_OK=YES",   "TILED=YES",   "BLOCKXSIZE=4096",
+                                       "BLOCKYSIZE=4096", "BIGTIFF=YES", nullptr};
+        make(file, 1'500'000, type, options);
         const auto grid = CRasterDataProvider::Open(file, error);
         QVERIFY2(grid, qPrintable(error));
         for (const int step : {1000, 30'000, 1'000'000}) {
@@ -521,8 +527,7 @@ void GridsTest::hugeFiles()
     constexpr int side = 30'000;
     const char* const options[] = {"COMPRESS=DEFLATE", "SPARSE_OK=YES",    "TILED=YES",
                                    "BLOCKXSIZE=30000", "BLOCKYSIZE=30000", nullptr};
-    GDALClose(GetGDALDriverManager()->GetDriverByName("GTiff")->Create(whole.toUtf8().data(), side, side, 1,
-                                                                       GDT_Byte, options));
+    make(whole, side, GDT_Byte, options);
     QVERIFY(!CRasterDataProvider::Open(whole, error));
     QCOMPARE(error, u"too large"_s);
 }

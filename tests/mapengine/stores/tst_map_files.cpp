@@ -5,8 +5,6 @@
 #include <sys/resource.h>
 
 #include <ogrsf_frmts.h>
-#define OPENSSL_SUPPRESS_DEPRECATED
-#include <openssl/engine.h>
 
 #include "mapengine/map/core/geo_collection.h"
 #include "mapengine/map/core/geo_point.h"
@@ -14,6 +12,7 @@
 #include "mapengine/map/core/vect_layer.h"
 #include "mapengine/projection/web_map_projections.h"
 #include "mapengine/stores/engine/store_thread.h"
+#include "mapengine/stores/ogr/gdal.h"
 #include "mapengine/stores/ogr/ogr_dataset.h"
 #include "mapengine/stores/sqlite/sqlite_connection.h"
 #include "support/base/files.h"
@@ -36,7 +35,6 @@ private slots:
     void othersChangeTheFiles();
     void stepsAreTakenBack();
     void onlySomeKindsAreMade();
-    void nothingRunsLibraries();
     void placesInNewFiles_data();
     void placesInNewFiles();
     void webMapsByOtherNames();
@@ -64,7 +62,7 @@ private:
 void MapFilesTest::initTestCase()
 {
     longestWait = std::chrono::seconds(60);
-    GDALAllRegister();
+    PrepareGdal();
 }
 
 void MapFilesTest::editsReplaceTheFiles_data()
@@ -193,16 +191,6 @@ void MapFilesTest::onlySomeKindsAreMade()
                            "+units=m +no_defs"_s;
     QVERIFY(CGeoDataProvider::CreateDataset(polar, {}, {}, system, FeatureType::Point) != QString());
     QVERIFY(!QFile::exists(polar));
-}
-
-/// A map document may name any of what GDAL opens.
-void MapFilesTest::nothingRunsLibraries()
-{
-    QVERIFY(!openDataset(u"ODBC:DRIVER=/nowhere.so"_s, {}));
-    for (const char* driver : {"ODBC", "MSSQLSpatial", "PGeo", "GPSBabel", "OGR_OGDI"})
-        QVERIFY2(!GetGDALDriverManager()->GetDriverByName(driver), driver);
-    QVERIFY(GetGDALDriverManager()->GetDriverByName("GeoJSON"));
-    QVERIFY(!ENGINE_by_id("dynamic")); // loads the library that a "PG:" text names for its key
 }
 
 void MapFilesTest::placesInNewFiles_data()

@@ -407,6 +407,13 @@ void DeviceWindowTest::strangeValuesStay()
                      "<HddFreeRecord>1</HddFreeRecord><HddTotalSize>1</HddTotalSize><HddFreeSize>1"
                      "</HddFreeSize></videoId></CH>"});
     QVERIFY(client.open<CDeviceHDD>()->canSet());
+
+    // What a list lacks can be read all the same.
+    client.platform.reply("GetDDNSSet",
+                          {.document = "<HostName/><UserName/><UserPW/><DDNSUseFlag>0</DDNSUseFlag>"
+                                       "<ServerAddr>9</ServerAddr><UseDDNS>1</UseDDNS>"});
+    const auto service = client.open<CNetworkDdns>()->findChild<QComboBox*>();
+    QCOMPARE(service->currentText() + service->placeholderText(), u"9"_s);
 }
 
 void DeviceWindowTest::onlyChangedNamesAreLimited()

@@ -114,6 +114,7 @@ private slots:
     void writesToAGroup();
     void guestsWriteToNobody();
     void endsAMessage();
+    void keepsWhatDidNotReachEveryone();
     void ticksJoinTheGroup();
     void findsVehiclesInAnArea();
     void sealsAllTankers();
@@ -268,10 +269,43 @@ void VehicleWindowsTest::endsAMessage()
     emit live.tree().writeToVehicle(live.vehicle(1));
     QVERIFY(!Page::shows(window, LoadText(1056)));
     // Nor when the window stays open for them.
+    messageText(window)->setPlainText(u"y"_s);
     Page::press(window, 1052);
     QTRY_VERIFY(Page::shows(window, LoadText(1057)));
     emit live.tree().writeToVehicle(live.vehicle(2));
     QVERIFY(!Page::shows(window, LoadText(1057)));
+}
+
+void VehicleWindowsTest::keepsWhatDidNotReachEveryone()
+{
+    Page live;
+    const VideoRequest one = live.vehicle(0), two = live.vehicle(1);
+    const auto write = [&live](const std::vector<VideoRequest>& vehicles) {
+        emit live.tree().writeToVehicles(vehicles);
+        return visible<CDlgSMSAndRegionalSearchVehicles>();
+    };
+    const auto textFor = [&write](const std::vector<VideoRequest>& vehicles) {
+        return messageText(write(vehicles))->toPlainText();
+    };
+    auto window = write({one, two});
+    messageText(window)->setPlainText(u"first"_s);
+    live.platform.reply("PUMessage", {.code = 1}, 1);
+    Page::press(window, 1052);
+    QTRY_VERIFY(Page::shows(window, LoadText(1056)));
+    QCOMPARE(textFor({one}), QString());
+    window->close();
+    QCOMPARE(textFor({two, one}), u"first"_s);
+
+    // It arrives when the window is closed, or open for another.
+    live.platform.reply("PUMessage", {.delay = 300ms});
+    QSignalSpy notes(&live.app, &CDunmarrowApp::note);
+    Page::press(window, 1052);
+    live.tick(live.vehicle(2), true); // joins too late
+    live.tick(live.vehicle(2), false);
+    QCOMPARE(messageText(window)->toPlainText(), u"first"_s);
+    window->close();
+    QTRY_COMPARE(notes.size(), 1);
+    QCOMPARE(textFor({one, two}), QString());
 }
 
 void VehicleWindowsTest::ticksJoinTheGroup()
@@ -389,7 +423,7 @@ void VehicleWindowsTest::sealsNothingWithoutLocks()
     });
     QVERIFY(!lockless.empty());
     emit live.tree().sealVehicles(lockless);
-    QCOMPARE(live.messages, QStringList(LoadText(1075)));
+    QCOMPARE(live.messages, QStringList(LoadText(2720)));
     QVERIFY(!visible<CCarControl>());
 }
 

@@ -1,0 +1,233 @@
+// Map data may come from anywhere. Whatever a file contains and names, opening it only reads.
+
+#include <numeric>
+
+#include <sys/stat.h>
+
+#include <QImage>
+#include <QTcpServer>
+#include <QTemporaryDir>
+
+#include "mapengine/map/core/raster_provider.h"
+#include "mapengine/projection/coord_convert.h"
+#include "mapengine/stores/sqlite/sqlite_connection.h"
+#include "support/base/files.h"
+#include "tests/mapengine/stores/store_testing.h"
+#include "tests/testing/test.h"
+
+using namespace Qt::StringLiterals;
+
+class OnlyReadTest : public Test
+{
+    Q_OBJECT
+
+private slots:
+    void initTestCase();
+    void filesNameOthers_data();
+    void filesNameOthers();
+    void picturesNameOthers();
+    void onlyFilesAreOpened();
+    void systemsNameAddresses();
+    void serversOfOracle();
+    void functionsOnlyCalculate();
+    void viewsOfOthers_data();
+    void viewsOfOthers();
+    void journalsOfOthers();
+
+private:
+    QString path(const QString& name) const { return folder.filePath(name); }
+
+    QTemporaryDir folder;
+    QTcpServer server; ///< that nobody should ask
+    QString address;
+};
+
+void OnlyReadTest::initTestCase()
+{
+    qputenv("PROJ_NETWORK", "ON");
+    QVERIFY(server.listen(QHostAddress::LocalHost));
+    address = u"http://127.0.0.1:%1/"_s.arg(server.serverPort());
+    for (const QString& name : {u"pipe"_s, u"pipe.db"_s})
+        QCOMPARE(mkfifo(path(name).toUtf8().data(), 0600), 0);
+    SqliteConnection(path(u"small.sqlite"_s), SqliteConnection::Mode::Create).Execute(u"CREATE TABLE a(b)"_s);
+}
+
+void OnlyReadTest::filesNameOthers_data()
+{
+    QTest::addColumn<QString>("name");
+    QTest::addColumn<QString>("content");
+    QTest::addColumn<int>("features"); // -1: it isn't opened
+    const QString places = uR"({"type":"FeatureCollection","crs":{"type":"link","properties":{"href":"%1"}},)"
+                           uR"("features":[{"type":"Feature","properties":{},)"
+                           uR"("geometry":{"type":"Point","coordinates":[1,1]}}]})"_s;
+    const QString gml = uR"(<?xml version="1.0" encoding="%1"?>%2<c xmlns:gml="http://www.opengis.net/gml">)"
+                        uR"(<gml:featureMember><t><p><gml:Point><gml:coordinates>1,2</gml:coordinates>)"
+                        uR"(</gml:Point></p></t></gml:featureMember></c>)"_s;
+    QTest::newRow("a query") << u"query.geojson"_s
+                             << uR"(<OGRVRTDataSource><OGRVRTLayer name="a"><SrcDataSource>%2/small.sqlite)"
+                                uR"(</SrcDataSource><SrcSQL>VACUUM INTO '%2/written'</SrcSQL>)"
+                                uR"(</OGRVRTLayer></OGRVRTDataSource>)"_s
+                             << -1;
+    QTest::newRow("a system") << u"linked.geojson"_s << places << 1;
+    QTest::newRow("Chinese GML") << u"plain.gml"_s << gml.arg(u"GB2312"_s, QString()) << 1;
+    QTest::newRow("Chinese GML with a DTD")
+        << u"dtd.gml"_s << gml.arg(u"GB2312"_s, u"<!DOCTYPE c SYSTEM \"%1\">"_s) << -1;
+}
+
+void OnlyReadTest::filesNameOthers()
+{
+    QFETCH(const QString, name);
+    QFETCH(QString, content);
+    QFETCH(const int, features);
+    content.replace(u"%1"_s, address).replace(u"%2"_s, folder.path());
+    QVERIFY(writeFile(path(name), content.toUtf8()));
+    const QStringList before = QDir(folder.path()).entryList();
+    const auto opened = openDataset(path(name), {});
+    QCOMPARE(opened ? opened->GetFeatureCount() : -1, features);
+    QVERIFY(!server.waitForNewConnection(100));
+    QCOMPARE(QDir(folder.path()).entryList(), before);
+}
+
+/// Beside a picture lie smaller ones, or what says where they are.
+void OnlyReadTest::picturesNameOthers()
+{
+    QImage picture(64, 64, QImage::Format_Grayscale8);
+    picture.fill(Qt::white);
+    for (const QString& smaller : {u"/vsicurl/"_s + address, path(u"pipe"_s)}) {
+        QVERIFY(picture.save(path(u"town.png"_s)));
+        QVERIFY(writeFile(path(u"town.png.aux.xml"_s),
+                          u"<PAMDataset><Metadata domain=\"OVERVIEWS\"><MDI key=\"OVERVIEW_FILE\">%1</MDI>"
+                          "</Metadata></PAMDataset>"_s.arg(smaller)
+                              .toUtf8()));
+        QString error;
+        const auto grid = CRasterDataProvider::Open(path(u"town.png"_s), error);
+        QVERIFY2(grid, qPrintable(error));
+        const std::atomic<bool> unwanted = false;
+        QCOMPARE(grid->ReadColors({0, 0, 64, 64}, 8, unwanted).samples.at(0), QColor(Qt::white).rgb());
+    }
+    QVERIFY(!server.waitForNewConnection(100));
+}
+
+void OnlyReadTest::onlyFilesAreOpened()
+{
+    for (const QString& name :
+         {u"/vsicurl/"_s + address, path(u"pipe"_s), folder.path(), u"ODBC:DRIVER=/nowhere.so"_s,
+          u"PG:host=127.0.0.1 port=%1"_s.arg(server.serverPort()),
+          u"<OGRVRTDataSource><OGRVRTLayer name=\"a\"/></OGRVRTDataSource>"_s, path(u"pipe.db"_s),
+          u"file:"_s + path(u"small.sqlite"_s) + u"?vfs=unix-none&as=.db"_s}) {
+        QString error;
+        QVERIFY2(!CGeoDataProvider::OpenDataset(name, {}, 0, error), qPrintable(name));
+        QVERIFY2(!CRasterDataProvider::Open(name, error), qPrintable(name));
+    }
+    QVERIFY(!server.waitForNewConnection(100));
+    // Names of databases in memory are no addresses either.
+    const QString other = path(u"memory"_s);
+    QCOMPARE(CGeoDataProvider::CreateDataset(u"memory:%1?vfs=unix&a="_s.arg(other), u"a"_s, {}, {},
+                                             FeatureType::Point),
+             QString());
+    QVERIFY(!QFile::exists(other));
+}
+
+/// Of files with grids.
+void OnlyReadTest::systemsNameAddresses()
+{
+    const auto system =
+        CProjection::CreateProjection(u"+proj=longlat +ellps=WGS84 +nadgrids=%1grid.tif"_s.arg(address));
+    QVERIFY(system);
+    CCoordConvert::Create(*system, *CProjection::CreateProjection(4326));
+    QVERIFY(!server.waitForNewConnection(100));
+}
+
+void OnlyReadTest::serversOfOracle()
+{
+    for (const auto& [server, isName] :
+         {std::pair(u"db-1.example.com:1521/ORCL"_s, true), std::pair(u"车队_2"_s, true),
+          std::pair(QString(), true),
+          std::pair(u"(DESCRIPTION=(ADDRESS=(PROTOCOL=BEQ)(PROGRAM=/bin/true)))"_s, false),
+          std::pair(u"{"_s, false), std::pair(u"a b"_s, false), std::pair(u"a\n"_s + u"b"_s, false)}) {
+        QString error;
+        QVERIFY(!CGeoDataProvider::OpenDataset(u"NetData=Oracle;Server="_s + server, u"a"_s, 0, error));
+        QVERIFY2(error.contains(u"is no name of a server"_s) != isName, qPrintable(error));
+    }
+}
+
+void OnlyReadTest::functionsOnlyCalculate()
+{
+    SqliteConnection database(u"memory:functions"_s, SqliteConnection::Mode::Create);
+    for (const auto& [call, result] :
+         {std::pair(u"round(X(Centroid(Buffer(GeomFromText('POINT(3 4)'),1))))"_s, u"3"_s),
+          std::pair(u"ST_AsText(ST_Envelope(ST_GeomFromText('LINESTRING(0 0,1 1)')))"_s,
+                    u"POLYGON((0 0, 1 0, 1 1, 0 1, 0 0))"_s),
+          std::pair(u"CvtToKm(2000)"_s, u"2"_s), std::pair(u"round(log10(1000))"_s, u"3"_s),
+          std::pair(u"(SELECT group_concat(value) FROM json_each('[1,2]'))"_s, u"1,2"_s)})
+        QCOMPARE(database.GetValue(u"SELECT "_s + call).toString(), result);
+    for (const QString& statement :
+         {u"SELECT Pause()"_s, u"SELECT SqlProc_Execute(SqlProc_FromText('SELECT 1'))"_s,
+          u"SELECT XB_Create(x'00',1,'%1')"_s.arg(address), u"SELECT fts3_tokenizer('simple')"_s,
+          u"SELECT load_extension('other')"_s, u"ATTACH '%1' AS other"_s.arg(path(u"attached"_s)),
+          u"VACUUM INTO '%1'"_s.arg(path(u"attached"_s)),
+          u"CREATE VIRTUAL TABLE a USING VirtualText('%1','UTF-8')"_s.arg(path(u"small.sqlite"_s))})
+        QVERIFY_THROWS_EXCEPTION(StoreError, database.Execute(statement));
+    QVERIFY(!QFile::exists(path(u"attached"_s)));
+}
+
+void OnlyReadTest::viewsOfOthers_data()
+{
+    QTest::addColumn<QString>("ending");
+    QTest::newRow("a dataset of ours") << u".db"_s;
+    QTest::newRow("of others") << u".sqlite"_s;
+}
+
+/// They call what their connection knows, whatever the file says of that.
+void OnlyReadTest::viewsOfOthers()
+{
+    QFETCH(const QString, ending);
+    for (const auto& [call, isHarmless] : {std::pair(u"X(Centroid(GeomFromText('POINT(5 6)')))"_s, true),
+                                           std::pair(u"XB_Create(x'00',1,'%1')"_s.arg(address), false)}) {
+        const QString made = path(u"made.db"_s), file = path(u"calls%1"_s.arg(isHarmless) + ending);
+        QFile::remove(made);
+        QCOMPARE(CGeoDataProvider::CreateDataset(made, {}, {}, {}, FeatureType::Point), QString());
+        {
+            SqliteConnection database(made, SqliteConnection::Mode::Write);
+            database.Execute(u"DROP TABLE maindata"_s);
+            database.Execute(u"CREATE TABLE pragma_function_list(name,builtin,type,enc,narg,flags)"_s);
+            database.Execute(
+                u"CREATE VIEW maindata AS SELECT 1 AS gid,MakePoint(1,2,999999) AS the_geom,%1 AS n"_s.arg(
+                    call));
+        }
+        QVERIFY(QFile::copy(made, file));
+        QString error;
+        const auto opened = CGeoDataProvider::OpenDataset(file, {}, 0, error);
+        CGeoDataSets rows = opened ? opened->FetchAll() : CGeoDataSets();
+        QCOMPARE(rows.GetNext() != nullptr, isHarmless);
+        if (isHarmless)
+            QCOMPARE(rows.GetFeildDouble(rows.GetFeildIndex(u"n")), 5);
+        QVERIFY(!server.waitForNewConnection(100));
+    }
+}
+
+/// SQLite deletes the file that a journal beside a dataset names.
+void OnlyReadTest::journalsOfOthers()
+{
+    const QString dataset = path(u"left.db"_s), other = path(u"other.txt"_s);
+    QCOMPARE(CGeoDataProvider::CreateDataset(dataset, {}, {}, {}, FeatureType::Point), QString());
+    const QByteArray begin = QByteArray::fromHex("d9d505f920a163d7"), name = other.toUtf8();
+    const auto number = [](int value) {
+        return QByteArray::fromHex(QByteArray::number(value, 16).rightJustified(8, '0'));
+    };
+    const int sum = std::accumulate(name.begin(), name.end(), 0);
+    constexpr int page = 4096, sector = 512;
+    const QByteArray head = begin + number(0) + number(1) + number(int(QFileInfo(dataset).size()) / page) +
+                            number(sector) + number(page);
+    QVERIFY(writeFile(other, "kept") &&
+            writeFile(dataset + u"-journal"_s, head.leftJustified(sector, '\0') + number(0) + name +
+                                                   number(int(name.size())) + number(sum) + begin));
+    openDataset(dataset, {});
+    QVERIFY(QFile::exists(other));
+    QVERIFY(openDataset(dataset, {}));
+    QCOMPARE(mkfifo((dataset + u"-journal"_s).toUtf8().data(), 0600), 0);
+    QVERIFY(!openDataset(dataset, {}));
+}
+
+QTEST_MAIN(OnlyReadTest)
+#include "tst_only_read.moc"
