@@ -102,6 +102,7 @@ QString SystemOf(const OGRSpatialReference* system)
     const char* code = system->GetAuthorityCode(nullptr);
     OGRSpatialReference said;
     const bool isKnown = code && said.importFromEPSG(atoi(code)) == OGRERR_NONE;
+    said.SetAxisMappingStrategy(system->GetAxisMappingStrategy());
     if (isKnown && said.IsSame(system))
         return definitionOf(said);
     // GDAL gives MapInfo files the codes of similar systems, such as those in feet.
