@@ -180,6 +180,10 @@ void TablesOfOthersTest::columnsGoMeanwhile()
                     point, {{u"kept"_s, FeildType::Char, u"a"_s}, {u"lost"_s, FeildType::Char, u"b"_s}}));
         QCOMPARE(answerTo([&](auto done) { changing->CommitEdit(done); }), QString());
         run(path, {u"ALTER TABLE changing DROP COLUMN lost"_s});
+        QVERIFY(changing->BeginEdit());
+        point.SetPoint({1.5, 1});
+        QVERIFY2(changing->UpdateFeature(point), qPrintable(changing->GetError()));
+        QCOMPARE(answerTo([&](auto done) { changing->CommitEdit(done); }), QString());
         for (int i = 0; i < 2; ++i) {
             CGeoDataSets rows = changing->QueryDataByBound({0, 0, 2, 2});
             QVERIFY2(rows.GetNext(), qPrintable(rows.GetError()));
