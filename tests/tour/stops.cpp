@@ -142,10 +142,15 @@ void lostVideo(Tour& tour)
 void alarmVideo(Tour& tour)
 {
     tour.waitFor("the fleet", [&tour] { return !tour.app.deviceTree.nodes().empty(); });
-    emit tour.app.events.showPopupVideo(cameras(tour, 1).front().PUID, 0xF);
+    const auto open = [&tour] { emit tour.app.events.showPopupVideo(cameras(tour, 1).front().PUID, 0xF); };
+    open();
     auto popup = tour.find<CDlgPopupVideo>();
     const VideoView* first = popup->findChild<CMapDlgPreview*>()->pane(0);
-    tour.waitFor("video", [first] { return VxPlayGetCurPlayedTime(first->video()->player()) != 0; });
+    tour.waitFor("video", [first, open] {
+        if (!first->video())
+            open(); // it closes after a minute
+        return first->video() && VxPlayGetCurPlayedTime(first->video()->player()) != 0;
+    });
     tour.picture(u"alarm-video"_s, popup);
     popup->close();
 }
