@@ -78,6 +78,7 @@ private:
     void startFollowing(const DeviceId& vehicle);
     void stopFollowing();
     void follow(const PointD& before, const PointD& now);
+    std::optional<QPointF> followedPixel() const;
     void keepFollowed();
     bool isIdle() const;
 
