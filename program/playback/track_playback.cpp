@@ -79,6 +79,7 @@ void CDlgMngMapPlayback::RequestTrack(const VideoRequest& next, const RecordPlac
     recordings->SetChannel(vehicle);
     GisCreateTrackLineInstance(map, makePin());
     reader.start(vehicle, place, from, to);
+    emit arrivingChanged(true);
 }
 
 /// With its driver and all else that pop-ups tell of a vehicle, but not where it is now.
@@ -102,12 +103,15 @@ bool CDlgMngMapPlayback::hasPositions() const
 
 void CDlgMngMapPlayback::onEnded(TrackReader::End how, VodResult reason)
 {
+    emit arrivingChanged(false);
     GisInputTrackLineFrame(map, {});
     if (hasPositions() && current == State::Empty)
         enter(State::Ready);
     constexpr quint32 noTrack = 1226, notWhole = 1800;
     if (how == TrackReader::End::Failed)
-        app.failures.tell(vehicle.PUName, LoadText(hasPositions() ? notWhole : failureText(reason)));
+        app.failures.tell(
+            vehicle.PUName,
+            LoadText(hasPositions() ? notWhole : positionFailureText(reason, app.devices, vehicle)));
     else if (!hasPositions())
         app.ShowNote(NoteKind::Notice, vehicle.PUName + u'\n' + LoadText(noTrack));
 }
@@ -115,6 +119,7 @@ void CDlgMngMapPlayback::onEnded(TrackReader::End how, VodResult reason)
 void CDlgMngMapPlayback::CloseTrack()
 {
     reader.stop();
+    emit arrivingChanged(false);
     GisDestroyTrackLineInstance(map);
     speed = VxPlayMode::Normal;
     name->clear();

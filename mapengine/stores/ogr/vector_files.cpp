@@ -113,6 +113,7 @@ int CountIn(const QString& path, size_t fields)
     // Where there are none, GDAL adds one.
     if (!file || (fields > 0 && size_t(file->GetLayer(0)->GetLayerDefn()->GetFieldCount()) != fields))
         return -1;
+    file->GetLayer(0)->GetSpatialRef(); // may name grids that aren't there: no feature's fault
     int count = 0;
     CPLErrorReset();
     while (OGRFeatureUniquePtr(file->GetLayer(0)->GetNextFeature())) {

@@ -169,7 +169,8 @@ private:
     bool hasRow = false;
 };
 
-/// The usual file system, but a journal that lies beside a file can't name others: SQLite would delete them.
+/// The usual file system, where only files are opened: a pipe might never end. A journal that lies beside a
+/// file can't name others, which SQLite would delete.
 static const char* filesAlone()
 {
     static sqlite3_vfs* const usual = sqlite3_vfs_find(nullptr);
@@ -177,7 +178,8 @@ static const char* filesAlone()
     static const bool ready = [] {
         alone.zName = "alone";
         alone.xOpen = [](sqlite3_vfs*, const char* name, sqlite3_file* file, int flags, int* given) {
-            if ((flags & SQLITE_OPEN_SUPER_JOURNAL) == 0)
+            const QFileInfo found(QString::fromUtf8(name)); // which temporary files lack
+            if ((flags & SQLITE_OPEN_SUPER_JOURNAL) == 0 && (found.isFile() || !found.exists()))
                 return usual->xOpen(usual, name, file, flags, given);
             file->pMethods = nullptr;
             return SQLITE_CANTOPEN;
@@ -190,17 +192,15 @@ static const char* filesAlone()
 SqliteConnection::SqliteConnection(const QString& path, Mode mode)
 {
     const bool inMemory = path.startsWith(memoryPrefix);
-    if (!inMemory && mode != Mode::Create && !QFileInfo(path).isFile())
-        throw StoreError{path + u" is no file"_s};
     // A name that doesn't begin with "/" could be an address, which says how it is opened.
     const QString name =
         inMemory ? u'/' + path.sliced(memoryPrefix.size()) : QFileInfo(path).absoluteFilePath();
     const int flags = mode == Mode::Read    ? SQLITE_OPEN_READONLY
                       : mode == Mode::Write ? SQLITE_OPEN_READWRITE
                                             : SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE;
-    const int result =
-        sqlite3_open_v2(name.toUtf8().data(), &database, flags, inMemory ? "memdb" : filesAlone());
-    if (result != SQLITE_OK) {
+    const char* const files = inMemory ? "memdb" : filesAlone();
+    if (sqlite3_open_v2(name.toUtf8().data(), &database, flags, files) != SQLITE_OK ||
+        !AddSpatialFunctions(database)) {
         const StoreError error{path + u": "_s + QString::fromUtf8(sqlite3_errmsg(database))};
         sqlite3_close_v2(database);
         throw error;
@@ -208,7 +208,6 @@ SqliteConnection::SqliteConnection(const QString& path, Mode mode)
     sqlite3_busy_timeout(database, busyTime);
     constexpr int largestValue = 1 << 28; // bytes: a few in a file may ask for any number
     sqlite3_limit(database, SQLITE_LIMIT_LENGTH, largestValue);
-    AddSpatialFunctions(database);
     sqlite3_create_function(
         database, "refuse_shape", 0, SQLITE_UTF8, nullptr,
         [](sqlite3_context* call, int, sqlite3_value**) {
