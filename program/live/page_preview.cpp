@@ -14,7 +14,8 @@ CPagePreview::CPagePreview(CDunmarrowApp& app)
       splitter(new CDlgLeftSplliter(leftPane)),
       frame(new CChildPreview(app)),
       bottomPane(new CBottomPreview(app)),
-      windows(new VehicleWindows(app, leftPane->tree(), bottomPane->lists().vehicleList(), this))
+      windows(
+          new VehicleWindows(app, leftPane->tree(), bottomPane->lists().vehicleList(), frame->map(), this))
 {
     auto row = new QHBoxLayout(this);
     row->setContentsMargins(0, 0, 0, 0);
@@ -29,7 +30,8 @@ CPagePreview::CPagePreview(CDunmarrowApp& app)
 
     connect(frame, &CChildPreview::toggleFullScreen, this, &CPage::toggleFullScreen);
     connect(&app.deviceTree, &DeviceTree::loaded, this, &CPagePreview::RefreshVehicleFixes);
-    connect(&windows->lockControl(), &CDlgLockCtrl::waitingChanged, this, &CPagePreview::unsealingAwaited);
+    connect(&app.drivers, &WaitingDrivers::changed, this,
+            [this] { emit unsealingAwaited(int(this->app.drivers.all().size())); });
     connectTree();
     connectMap();
     connectAlarms();
@@ -208,7 +210,7 @@ void CPagePreview::OnShowPage(bool shown)
 
 void CPagePreview::ClosePage()
 {
-    windows->end();
+    windows->closeAll();
     bottomPane->FinishSlide();
     leftPane->tree().endTalk();
     app.plans.stop();

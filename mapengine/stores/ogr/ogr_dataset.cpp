@@ -148,6 +148,7 @@ DatasetInfo OgrDataset::Describe()
     info.system = isEmptyTable ? SystemOfEmpty(path) : SystemOf(file->GetLayer(0)->GetSpatialRef());
     info.fields = fields;
     info.readOnly = !IsShapefile(path) && !IsMapInfo(path);
+    info.onlyGrows = true;
     return info;
 }
 

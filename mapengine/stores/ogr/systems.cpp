@@ -2,12 +2,14 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <vector>
 
 #include <QStringList>
 
 #include <ogr_spatialref.h>
 
+#include "mapengine/projection/coord_convert.h"
 #include "mapengine/projection/web_map_projections.h"
 
 using namespace Qt::StringLiterals;
@@ -137,4 +139,24 @@ bool ReadSystem(const QString& definition, OGRSpatialReference& system)
     }
     system.SetAxisMappingStrategy(OAMS_TRADITIONAL_GIS_ORDER);
     return isRead;
+}
+
+double MetresBetween(const OGRSpatialReference& system, const QString& other)
+{
+    double west = 0, south = 0, east = 0, north = 0;
+    if (!system.GetAreaOfUse(&west, &south, &east, &north, nullptr))
+        return 0;
+    const auto from = CProjection::CreateProjection(SystemOf(&system)),
+               to = CProjection::CreateProjection(other);
+    constexpr double nowhere = std::numeric_limits<double>::infinity();
+    PointD place((west + east + (east < west ? 360 : 0)) / 2, (south + north) / 2);
+    if (!from || !to || !from->BLtoPJ(place))
+        return nowhere;
+    PointD moved = place;
+    bool failed = false;
+    const auto convert = CCoordConvert::Create(*from, *to, &failed);
+    if (failed || (convert && !convert->Convert(moved)))
+        return nowhere;
+    constexpr double degree = 111'320;
+    return moved.Distance(place) * (from->IsLatLong() ? degree : system.GetLinearUnits());
 }
