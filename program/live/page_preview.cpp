@@ -80,7 +80,10 @@ void CPagePreview::connectTree()
                     pictures.Refresh();
                 const QString result = LoadText(success ? 237 : 238);
                 lists.InsertInfoItem(PlatformTime::format(Clock::now()), device, result);
-                app.ShowNote(NoteKind::Notice, device + u'\n' + result);
+                if (success)
+                    app.ShowNote(NoteKind::Notice, device + u'\n' + result);
+                else
+                    app.failures.tell(device, result);
             });
     const auto showCamera = [this, &grid] {
         leftPane->camera().ShowCamera(grid.GetSelectedWindow()->GetVideoRequest());
