@@ -1,6 +1,7 @@
 #include "mapengine/stores/sqlite/spatial_functions.h"
 
 #include <algorithm>
+#include <array>
 
 #include <QRegularExpression>
 
@@ -41,8 +42,17 @@ const QString harmless = uR"(
     intersects is* length linestring*length m max* mbr* min* ndims npoints nrings num* overlaps perimeter ptdistwithin
     relate relatematch srid* touches updownheight uphillheight *_version within x y z
 
-    addgeometrycolumn createspatialindex disablespatialindex discardgeometrycolumn geometryconstraints
-    initspatialmetadata *rtreealign spatial_functions)"_s;
+    geometryconstraints *rtreealign spatial_functions)"_s;
+
+/// These change a file's tables, which is nothing for its views: looking at them would do it.
+constexpr std::array makeTables = {"addgeometrycolumn", "createspatialindex", "disablespatialindex",
+                                   "discardgeometrycolumn", "initspatialmetadata"};
+
+bool makesTables(const char* function)
+{
+    return std::ranges::any_of(makeTables,
+                               [function](const char* each) { return qstricmp(each, function) == 0; });
+}
 
 bool isHarmless(const QString& function, int arguments)
 {
@@ -65,6 +75,12 @@ bool leaveOnlyHarmless(sqlite3* database)
         "VirtualFDO", "VirtualGPKG", "VirtualKNN", "VirtualNetwork", "virtualrouting", "VirtualSpatialIndex",
         nullptr};
     sqlite3_drop_modules(database, modules);
+    sqlite3_set_authorizer(
+        database,
+        [](void*, int action, const char*, const char* function, const char*, const char* view) {
+            return action == SQLITE_FUNCTION && view && makesTables(function) ? SQLITE_DENY : SQLITE_OK;
+        },
+        nullptr);
     // No query of the list: a table of the file could stand in for it.
     sqlite3_stmt* all = nullptr;
     sqlite3_prepare_v2(database, "PRAGMA function_list", -1, &all, nullptr);
@@ -73,7 +89,8 @@ bool leaveOnlyHarmless(sqlite3* database)
         const QByteArray name = reinterpret_cast<const char*>(sqlite3_column_text(all, 0));
         constexpr int builtIn = 1, arguments = 4;
         const int count = sqlite3_column_int(all, arguments);
-        if (!sqlite3_column_int(all, builtIn) && !isHarmless(QString::fromUtf8(name), count))
+        if (!sqlite3_column_int(all, builtIn) && !makesTables(name) &&
+            !isHarmless(QString::fromUtf8(name), count))
             functions.emplace_back(name, count);
     }
     sqlite3_finalize(all);

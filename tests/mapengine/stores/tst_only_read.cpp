@@ -182,10 +182,13 @@ void OnlyReadTest::viewsOfOthers_data()
 void OnlyReadTest::viewsOfOthers()
 {
     QFETCH(const QString, ending);
-    for (const auto& [call, isHarmless] : {std::pair(u"X(Centroid(GeomFromText('POINT(5 6)')))"_s, true),
-                                           std::pair(u"XB_Create(x'00',1,'%1')"_s.arg(address), false)}) {
-        const QString made = path(u"made.db"_s), file = path(u"calls%1"_s.arg(isHarmless) + ending);
+    for (const auto& [call, isHarmless] :
+         {std::pair(u"X(Centroid(GeomFromText('POINT(5 6)')))"_s, true),
+          std::pair(u"XB_Create(x'00',1,'%1')"_s.arg(address), false),
+          std::pair(u"DiscardGeometryColumn('maindata','the_geom')"_s, false)}) {
+        const QString made = path(u"made.db"_s), file = path(u"calls"_s + ending);
         QFile::remove(made);
+        QFile::remove(file);
         QCOMPARE(CGeoDataProvider::CreateDataset(made, {}, {}, {}, FeatureType::Point), QString());
         {
             SqliteConnection database(made, SqliteConnection::Mode::Write);

@@ -1,13 +1,11 @@
 // Tables that other programs made, and change while they are shown.
 
-#include <csignal>
-#include <sys/resource.h>
-
 #include "mapengine/map/core/geo_point.h"
 #include "mapengine/stores/engine/store_thread.h"
 #include "tests/mapengine/map_host_window.h"
 #include "tests/mapengine/stores/postgis_server.h"
 #include "tests/mapengine/stores/store_testing.h"
+#include "tests/testing/full_disk.h"
 #include "tests/testing/test.h"
 
 using namespace Qt::StringLiterals;
@@ -324,14 +322,9 @@ void TablesOfOthersTest::endlessTablesEndWithTheirMap()
 
 void TablesOfOthersTest::fullDisk()
 {
-    std::signal(SIGXFSZ, SIG_IGN);
-    rlimit before{};
-    getrlimit(RLIMIT_FSIZE, &before);
-    const rlimit full{100'000, before.rlim_max};
-    setrlimit(RLIMIT_FSIZE, &full);
+    const FullDisk full(100'000);
     const QString error =
         CGeoDataProvider::CreateDataset(folder.filePath(u"full.db"_s), {}, {}, {}, FeatureType::Point);
-    setrlimit(RLIMIT_FSIZE, &before);
     QVERIFY2(error.contains(u"disk"_s, Qt::CaseInsensitive), qPrintable(error));
     QCOMPARE(QDir(folder.path()).entryList({u"full*"_s}), QStringList());
 }
