@@ -148,6 +148,7 @@ DatasetInfo OgrDataset::Describe()
     info.system = isEmptyTable ? SystemOfEmpty(path) : SystemOf(file->GetLayer(0)->GetSpatialRef());
     info.fields = fields;
     info.readOnly = !IsShapefile(path) && !IsMapInfo(path);
+    info.onlyGrows = true;
     return info;
 }
 
@@ -476,8 +477,11 @@ int OgrDataset::Insert(const CFeature& feature, const std::vector<FieldAttrib>& 
         if (layerToChange().DeleteFeature(id) != OGRERR_NONE)
             FailInGdal(u"an edit cannot be taken back"_s);
         --inserted;
-        if (IsShapefile(path))
-            open(); // else those that come next had other ids in the end
+        if (!IsShapefile(path))
+            return;
+        open(); // GDAL drops the row now, or those that come next had other ids in the end
+        if (file->GetLayer(0)->GetFeatureCount() != id)
+            state.clear(); // rows that others had marked as deleted went, too: no id is right any more
     });
     compareWithFile(*row);
     return int(row->GetFID());
