@@ -139,6 +139,7 @@ void CDunmarrowApp::SignOut()
 
 void CDunmarrowApp::endSession()
 {
+    orders.withdraw();
     CancelWaitting(library);
     logout.start(
         [&library = library] {
