@@ -1,6 +1,10 @@
 #pragma once
 
+#include <functional>
+
 #include <QtGlobal>
+
+#include "netclient/export.h"
 
 /// What a request to the platform came to.
 enum class KestriloResult : quint32
@@ -20,6 +24,22 @@ enum class KestriloResult : quint32
     NoGatewayRoute = 0x80008035,
     NoFreeStream = 0x80008036 ///< the media server has as many as it can carry
 };
+
+/// What became of an order.
+enum class OrderEnd
+{
+    Done,
+    NotDone, ///< refused, or never sent: it won't be done later either
+    Unknown  ///< sent, but nobody answered: it may have been done
+};
+
+/// Gives an order and tells what became of it; the codes above don't always tell a refusal from silence:
+///
+///     request.start([=, &library] { return carryOut([&] { return SetValueLock(library, vehicle, locks); });
+///     },
+///                   [](OrderEnd end) { ... });
+///
+KESTRILO_EXPORT OrderEnd carryOut(const std::function<KestriloResult()>& order);
 
 /// The result of a request and, when it is Ok, what was asked for.
 template <typename Value>

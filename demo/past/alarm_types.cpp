@@ -6,18 +6,52 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr QStringView vehicleAlarms[] = {
-    u"紧急报警",     u"超速",       u"疲劳驾驶",    u"急刹车",      u"急加速",         u"急转弯",
-    u"碰撞",         u"侧翻",       u"GPS信号丢失", u"GPS天线故障", u"主电源断开",     u"主电源欠压",
-    u"非法点火",     u"超时停车",   u"非法移动",    u"车门打开",    u"温度异常",       u"油量异常",
-    u"当天驾驶超时", u"摄像头故障", u"存储故障",    u"显示屏故障",  u"语音模块故障",   u"读卡器故障",
-    u"终端故障",     u"驶入围栏",   u"驶出围栏",    u"围栏内超速",  u"围栏内停留超时", u"偏离路线"};
-constexpr QStringView lockAlarms[] = {u"请求解封",         u"锁电量低",   u"锁通信中断", u"非法开锁",
-                                      u"锁被拆",           u"锁故障",     u"施封失败",   u"施封状态改变",
-                                      u"已施封但阀门未关", u"未施封行车", u"刷卡",       u"区域外锁异常",
-                                      u"锁未安装"};
-constexpr QStringView cardAlarms[] = {u"驾驶员上班刷卡", u"驾驶员下班刷卡", u"更换驾驶员", u"无效卡",
-                                      u"未刷卡行驶"};
+constexpr QStringView vehicleAlarms[] = {u"紧急报警 Panic button",
+                                         u"超速 Speeding",
+                                         u"疲劳驾驶 Fatigue driving",
+                                         u"急刹车 Hard braking",
+                                         u"急加速 Hard acceleration",
+                                         u"急转弯 Sharp turn",
+                                         u"碰撞 Collision",
+                                         u"侧翻 Rollover",
+                                         u"GPS信号丢失 No GPS signal",
+                                         u"GPS天线故障 GPS antenna fault",
+                                         u"主电源断开 Main power lost",
+                                         u"主电源欠压 Main power low",
+                                         u"非法点火 Unauthorised start",
+                                         u"超时停车 Parked too long",
+                                         u"非法移动 Unauthorised movement",
+                                         u"车门打开 Door opened",
+                                         u"温度异常 Temperature out of range",
+                                         u"油量异常 Fuel drop",
+                                         u"当天驾驶超时 Too many hours today",
+                                         u"摄像头故障 Camera fault",
+                                         u"存储故障 Storage fault",
+                                         u"显示屏故障 Display fault",
+                                         u"语音模块故障 Voice module fault",
+                                         u"读卡器故障 Card reader fault",
+                                         u"终端故障 Terminal fault",
+                                         u"驶入围栏 Entered the fence",
+                                         u"驶出围栏 Left the fence",
+                                         u"围栏内超速 Speeding in the fence",
+                                         u"围栏内停留超时 Too long in the fence",
+                                         u"偏离路线 Left the route"};
+constexpr QStringView lockAlarms[] = {u"请求解封 Unseal requested",
+                                      u"锁电量低 Lock battery low",
+                                      u"锁通信中断 Lock not responding",
+                                      u"非法开锁 Lock forced open",
+                                      u"锁被拆 Lock removed",
+                                      u"锁故障 Lock fault",
+                                      u"施封失败 Sealing failed",
+                                      u"施封状态改变 Seal changed",
+                                      u"已施封但阀门未关 Sealed with open valve",
+                                      u"未施封行车 Driving unsealed",
+                                      u"刷卡 Card used",
+                                      u"区域外锁异常 Lock fault outside area",
+                                      u"锁未安装 Lock not fitted"};
+constexpr QStringView cardAlarms[] = {u"驾驶员上班刷卡 Driver on duty", u"驾驶员下班刷卡 Driver off duty",
+                                      u"更换驾驶员 Driver changed", u"无效卡 Invalid card",
+                                      u"未刷卡行驶 Driving without card"};
 
 constexpr int vehicleAlarm = 1536;
 
@@ -41,29 +75,29 @@ QString text(int type)
         return cardAlarms[type - driverCard].toString();
     switch (type) {
     case 0:
-        return u"上线"_s;
+        return u"上线 On line"_s;
     case 1:
-        return u"离线"_s;
+        return u"离线 Off line"_s;
     case 256:
     case 272:
-        return u"报警输入"_s;
+        return u"报警输入 Alarm input"_s;
     case 257:
     case 273:
-        return u"移动侦测"_s;
+        return u"移动侦测 Motion"_s;
     case 258:
     case 274:
-        return u"视频丢失"_s;
+        return u"视频丢失 Video loss"_s;
     case 260:
     case 276:
-        return u"硬盘故障"_s;
+        return u"硬盘故障 Disk fault"_s;
     case 287:
-        return u"视频遮挡"_s;
+        return u"视频遮挡 Camera covered"_s;
     case lockState:
-        return u"锁状态"_s;
+        return u"锁状态 Lock state"_s;
     case vehiclesTogether:
-        return u"两车靠近"_s;
+        return u"两车靠近 Vehicles close together"_s;
     case vehiclesTogether + 1:
-        return u"两车长时间停靠"_s;
+        return u"两车长时间停靠 Vehicles parked together"_s;
     default:
         return {};
     }

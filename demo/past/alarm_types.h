@@ -23,7 +23,7 @@ constexpr int vehiclesTogether = 1840;
 
 /// Every type that there is; the state of locks is none.
 const std::vector<int>& all();
-/// What the platform calls it; empty when there is no such type.
+/// What the platform calls it, in both languages; empty when there is no such type.
 QString text(int type);
 /// Number of a vehicle alarm in the protocol's list; -1 for any other type.
 int vehicleAlarmNumber(int type);

@@ -130,12 +130,11 @@ public:
         QString error;
         attempt(error, [&] {
             const QString dataset = datasetIn(path, name);
-            for (const CFeildDef& field : wanted) {
-                if (!IsPlainName(field.name))
-                    throw StoreError{u"\"%1\" cannot be the name of a field"_s.arg(field.name)};
-            }
+            if (GetFeildIndex(wanted, {}) >= 0)
+                throw StoreError{u"a field without a name"_s};
             const auto dialect = dialectFor(path);
-            const CGeoFeildList fields = dialect ? WithFreeNames(wanted) : wanted;
+            const CGeoFeildList plain = WithPlainNames(wanted),
+                                fields = dialect ? WithFreeNames(plain) : plain;
             if (dialect && dialect->IsReadOnly())
                 throw StoreError{u"this kind of dataset is only read"_s};
             if (dialect && !IsPlainName(dataset))

@@ -9,6 +9,10 @@
 /// Names the calling thread, for debuggers and for whoever wonders what still runs.
 void nameThread();
 
+/// Tells carryOut() (netclient/result.h) whether this thread's latest request was sent without anybody
+/// knowing what became of it.
+void setUnknown(bool isUnknown);
+
 class Call;
 
 /// The blocking calls in progress on behalf of one owner.

@@ -117,12 +117,15 @@ CCmuSession::Reply CCmuSession::request(const Request& request, milliseconds tim
     {
         std::lock_guard lock(mutex);
         if (!connected)
-            return {KestriloResult::SendFailed, {}};
+            return {KestriloResult::SendFailed};
+        if (end.isSet())
+            return {KestriloResult::NoAnswer};
         do {
             seq = MakeSequenceNumber();
         } while (waiting.contains(seq)); // after 100,000 requests the numbers begin anew
         waiting[seq] = &entry;
-        outgoing += http_makeHttp(request.method, seq, request.command, request.query, request.body);
+        outgoing.addRequest(seq,
+                            http_makeHttp(request.method, seq, request.command, request.query, request.body));
     }
     somethingToSend.set();
     std::optional<QByteArray> answer;
@@ -130,10 +133,18 @@ CCmuSession::Reply CCmuSession::request(const Request& request, milliseconds tim
         answer = awaitAnswer(entry, timeOut, end);
     } while (answer && request.isMeant && !request.isMeant(*answer));
     std::lock_guard lock(mutex);
-    waiting.erase(seq);
+    if (!entry.isOver) {
+        waiting.erase(seq);
+        if (answer) {
+            outgoing.settle(seq);
+        } else {
+            entry.isSent = outgoing.giveUp(seq);
+            somethingToSend.set(); // or to take back
+        }
+    }
     if (!answer)
-        return {KestriloResult::NoAnswer, {}};
-    return {KestriloResult::Ok, std::move(*answer)};
+        return {KestriloResult::NoAnswer, {}, entry.isSent};
+    return {KestriloResult::Ok, std::move(*answer), true};
 }
 
 std::optional<QByteArray> CCmuSession::awaitAnswer(Waiting& entry, milliseconds timeOut, const WakeEvent& end)
@@ -204,7 +215,7 @@ void CCmuSession::answerQuestion(int seq, const QByteArray& document)
     settledQuestions.push_back(seq);
     if (settledQuestions.size() > mostRemembered)
         settledQuestions.pop_front();
-    outgoing += http_makeHttp("RESPONSE", seq, tourQuestion, {}, document);
+    outgoing.add(http_makeHttp("RESPONSE", seq, tourQuestion, {}, document));
 }
 
 milliseconds CCmuSession::arrivalTime() const
@@ -326,11 +337,15 @@ CCmuSession::Event CCmuSession::ask(int seq, const QueryText& query, Waiting& en
     {
         std::lock_guard lock(mutex);
         waiting[seq] = &entry;
-        outgoing += http_makeHttp("GET", seq, entry.command, query.text());
+        outgoing.addRequest(seq, http_makeHttp("GET", seq, entry.command, query.text()));
     }
     const Event event = converse(deadline, &entry);
     std::lock_guard lock(mutex);
     waiting.erase(seq);
+    if (event == Event::Answered)
+        outgoing.settle(seq);
+    else
+        outgoing.giveUp(seq);
     return event;
 }
 
@@ -378,18 +393,23 @@ CCmuSession::Verdict CCmuSession::readVerdict(const XmlElement& answer, bool aga
     return Verdict::SignedIn;
 }
 
-void CCmuSession::disconnect()
+void CCmuSession::endRequests()
 {
-    client.close();
-    std::lock_guard lock(mutex);
     connected = false;
-    outgoing.clear();
-    answerBegan.reset();
     for (const auto& [seq, entry] : waiting) {
+        entry->isSent = outgoing.giveUp(seq);
         entry->isOver = true;
         entry->done.set();
     }
     waiting.clear();
+}
+
+void CCmuSession::disconnect()
+{
+    std::lock_guard lock(mutex);
+    endRequests();
+    outgoing.close(client);
+    answerBegan.reset();
     for (ServerQuestion* question : questions) {
         question->seq.reset(); // the next connection has other numbers
         question->asked.set();
@@ -402,7 +422,7 @@ void CCmuSession::disconnect()
 void CCmuSession::sendLater(const QByteArray& message)
 {
     std::lock_guard lock(mutex);
-    outgoing += message;
+    outgoing.add(message);
 }
 
 void CCmuSession::sendLogout()
@@ -410,15 +430,20 @@ void CCmuSession::sendLogout()
     const milliseconds deadline = Clock::steady() + longestFarewell;
     QueryText query;
     query.add("User", credentials.user);
-    sendLater(http_makeHttp("GET", MakeSequenceNumber(), "CU_Logout", query.text()));
-    QByteArray last;
     {
         std::lock_guard lock(mutex);
-        connected = false;
-        last = std::exchange(outgoing, {});
+        endRequests();
+        outgoing.add(http_makeHttp("GET", MakeSequenceNumber(), "CU_Logout", query.text()));
     }
-    const WakeEvent nothing;
-    client.send(last, deadline, nothing);
+    for (bool isSent = false; !isSent;) {
+        pollfd entries[] = {client.entry(POLLOUT)};
+        if (!waitFor(entries, deadline))
+            return;
+        std::lock_guard lock(mutex);
+        if (!outgoing.sendSome(client))
+            return;
+        isSent = outgoing.size() == 0;
+    }
     // The server closes. Closing first, with its bytes unread, would discard the request on its way.
     pollfd entries[] = {client.entry()};
     while (waitFor(entries, deadline) && client.receive()) {
@@ -449,15 +474,18 @@ CCmuSession::Event CCmuSession::converse(milliseconds deadline, const Waiting* a
         }
 
         bool moreToSend = false;
+        milliseconds nextLook = deadline;
         {
             std::lock_guard lock(mutex);
             if (!sendWaiting())
                 return Event::ConnectionLost;
-            moreToSend = !outgoing.isEmpty();
+            moreToSend = outgoing.size() > 0;
+            if (outgoing.hasGivenUp())
+                nextLook = now + 100ms;
         }
         pollfd entries[] = {client.entry(moreToSend ? POLLIN | POLLOUT : POLLIN), somethingToSend.entry(),
                             stopped.entry()};
-        waitFor(entries, std::min({deadline, heard + longestSilence, lastBeat + heartbeat}));
+        waitFor(entries, std::min({deadline, nextLook, heard + longestSilence, lastBeat + heartbeat}));
         somethingToSend.clear();
         if (entries[0].revents & ~POLLOUT) {
             if (const auto event = receive())
@@ -469,9 +497,9 @@ CCmuSession::Event CCmuSession::converse(milliseconds deadline, const Waiting* a
 bool CCmuSession::sendWaiting()
 {
     // A server that talks but never listens must not fill the memory with answers.
-    if (!client.sendSome(outgoing) || outgoing.size() > mostUnsent)
+    if (!outgoing.sendSome(client) || outgoing.size() > mostUnsent)
         return false;
-    if (outgoing.isEmpty()) {
+    if (outgoing.size() == 0) {
         for (ServerQuestion* question : std::exchange(unsentReplies, {})) {
             question->sent = true;
             question->settled.set();
@@ -575,6 +603,6 @@ void CCmuSession::handlePush(const PlatformMessage& message)
     sendLater(http_makeHttp("RESPONSE", message.seq, message.command));
     if (ending) {
         std::lock_guard lock(mutex);
-        client.sendSome(outgoing);
+        outgoing.sendSome(client);
     }
 }

@@ -8,6 +8,7 @@
 #include "netclient/session/calls.h"
 #include "netclient/session/log_file.h"
 #include "netclient/session/notifications.h"
+#include "netclient/session/outbox.h"
 #include "support/base/xml.h"
 #include "support/codec/platform_message.h"
 #include "support/net/tcp_client.h"
@@ -70,7 +71,8 @@ public:
     struct Reply
     {
         KestriloResult result = KestriloResult::NoAnswer;
-        QByteArray body;
+        QByteArray body = {};
+        bool isSent = false; ///< whole: the server may have done it, even without an answer
     };
     /// The arguments of http_makeHttp, and how to know the answer.
     struct Request
@@ -103,6 +105,7 @@ private:
         std::deque<QByteArray> answers = {};
         WakeEvent done = {}; ///< there is an answer, or none will come any more
         bool isOver = false; ///< none will
+        bool isSent = false; ///< when none will: whole
     };
     enum class Event
     {
@@ -140,6 +143,7 @@ private:
     void answerQuestion(int seq, const QByteArray& document); ///< under the lock
     /// Sends what waits; false when the connection is of no use any more. Under the lock.
     bool sendWaiting();
+    void endRequests(); ///< under the lock
     void disconnect();
     void sendLogout();
     void sendLater(const QByteArray& message);
@@ -163,7 +167,7 @@ private:
     SessionInfo about;
     LoginAnswer login;
     bool connected = false; ///< requests are accepted
-    QByteArray outgoing;
+    Outbox outgoing;
     std::map<int, Waiting*> waiting; ///< by the number of the request
     std::vector<ServerQuestion*> questions;
     std::deque<int> settledQuestions; ///< the latest: a question may come twice

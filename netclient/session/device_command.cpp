@@ -36,12 +36,18 @@ Answer<DeviceAnswer> exchange(LibInstance& instance, const SessionInfo& info, co
     Library& library = libraryOf(instance);
     const milliseconds timeOut = library.timeOut;
     const Call call({&library.calls});
+    setUnknown(false);
     auto client = CTcpClient::connect(commandEndpoint(info), Clock::steady() + timeOut, call.end());
-    if (!client)
+    if (!client || call.end().isSet())
         return KestriloResult::NotConnected;
-    if (!client->send(message, Clock::steady() + timeOut, call.end()))
-        return KestriloResult::SendFailed;
-    return readOne(*client, Clock::steady() + timeOut, call.end());
+    const bool isSent = client->send(message, Clock::steady() + timeOut, call.end());
+    Answer<DeviceAnswer> answer = KestriloResult::SendFailed;
+    if (isSent)
+        answer = readOne(*client, Clock::steady() + timeOut, call.end());
+    if (!answer)
+        client->abandon(); // what is told as failed must not be done later
+    setUnknown(isSent && !answer);
+    return answer;
 }
 
 /// The query of a command: user, gateway (or what stands for none), the command's own values, domain, and
@@ -77,6 +83,7 @@ Answer<CsgRoute> QueryCsgRoute(LibInstance& instance, const VideoRequest& reques
                                           .add("PUID", request.PUID)
                                           .add("DomainID", request.DomainID)
                                           .ask();
+    setUnknown(false); // a question changes nothing
     if (!answer)
         return answer.result;
     Library& library = libraryOf(instance);
@@ -155,6 +162,7 @@ KestriloResult PostDeviceCommand(LibInstance& instance, const VideoRequest& requ
     if (!answer)
         return answer.result;
     const XmlElement* result = answer->find(u"result");
+    setUnknown(!result);
     return result && result->text == "OK"_L1 ? KestriloResult::Ok : KestriloResult::Failed;
 }
 

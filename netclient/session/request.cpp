@@ -5,6 +5,7 @@ using namespace Qt::StringLiterals;
 Answer<XmlElement> readAnswer(const QByteArray& body)
 {
     auto document = parseXml(body);
+    setUnknown(!document);
     if (!document)
         return KestriloResult::UnreadableAnswer;
     return std::move(*document);
@@ -13,6 +14,7 @@ Answer<XmlElement> readAnswer(const QByteArray& body)
 KestriloResult verdict(const XmlElement& answer)
 {
     const XmlElement* result = answer.find(u"result");
+    setUnknown(!result);
     if (!result)
         return KestriloResult::UnreadableAnswer;
     const QString code = result->attribute(u"code");
@@ -106,6 +108,7 @@ Answer<QByteArray> SessionRequest::send(QByteArrayView method, QByteArrayView qu
     const Call call(std::move(owners));
     CCmuSession::Reply reply =
         session->request({method, command, query, body, answerName, isMeant}, timeOut, call.end());
+    setUnknown(reply.result == KestriloResult::NoAnswer && reply.isSent);
     if (reply.result != KestriloResult::Ok)
         return reply.result;
     return std::move(reply.body);

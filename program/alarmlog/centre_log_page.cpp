@@ -99,6 +99,7 @@ void CentreLogPage::onEnded(bool complete)
 void CentreLogPage::showReading(bool reading)
 {
     isReading = reading;
+    exportButton->setEnabled(!isReading); // a file would lack the rows still to come
     queryButton->setText(LoadText(reading ? 1131 : 417));
 }
 

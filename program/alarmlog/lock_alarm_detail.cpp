@@ -44,6 +44,7 @@ CLockAlarmDetail::CLockAlarmDetail(CDunmarrowApp& app, TrackAddresses& track, QW
     connect(&track, &TrackAddresses::added, this, &CLockAlarmDetail::fill);
     connect(&track, &TrackAddresses::found, this, &CLockAlarmDetail::showAddresses);
     connect(&track, &TrackAddresses::runningChanged, this, &CLockAlarmDetail::updateButtons);
+    connect(&track, &TrackAddresses::arrivingChanged, this, &CLockAlarmDetail::updateButtons);
     ReloadTexts();
 }
 
@@ -59,6 +60,7 @@ void CLockAlarmDetail::ReloadTexts()
 void CLockAlarmDetail::updateButtons()
 {
     lookUpButton->setText(LoadText(track.isRunning() ? 1316 : 1315));
+    exportButton->setEnabled(!track.isArriving());
 }
 
 /// A day has 86,400 positions: they are listed only for somebody who looks.

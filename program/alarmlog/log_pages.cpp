@@ -19,8 +19,8 @@ int LogPages::target(CRecordCtrl::Move move, int pageSize) const
 
 int LogPages::moves() const
 {
-    if (total == 0)
-        return 0;
+    if (shown >= total)
+        return 0; // there is no other page
     int moves = CRecordCtrl::First | CRecordCtrl::Last;
     if (start > 0)
         moves |= CRecordCtrl::Previous;

@@ -61,9 +61,18 @@ void CCheckComboBox::toggle(int index)
 
 bool CCheckComboBox::eventFilter(QObject* watched, QEvent* event)
 {
+    const auto entry = [this, event] {
+        return view()->indexAt(static_cast<QMouseEvent*>(event)->position().toPoint()).row();
+    };
+    const bool isPress =
+        event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonDblClick;
+    if (watched == view()->viewport() && isPress)
+        pressed = entry();
     // Left to the list, these would choose an entry and close it.
     if (watched == view()->viewport() && event->type() == QEvent::MouseButtonRelease) {
-        toggle(view()->indexAt(static_cast<QMouseEvent*>(event)->position().toPoint()).row());
+        // The click that opens the list ends in it, too.
+        if (const int released = entry(); std::exchange(pressed, -1) == released)
+            toggle(released);
         return true;
     }
     if (watched == view() && event->type() == QEvent::KeyPress &&

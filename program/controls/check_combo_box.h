@@ -30,4 +30,6 @@ protected:
 
 private:
     void toggle(int index);
+
+    int pressed = -1; ///< the entry on which a mouse button went down
 };

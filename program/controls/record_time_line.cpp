@@ -25,8 +25,8 @@ CRecordTimeCtrl::CRecordTimeCtrl(QWidget* parent)
     zoomOut->SetPngImage(u"TimeLine_Out.png"_s);
     zoomIn->move(8, 5);
     zoomOut->move(30, 5);
-    connect(zoomIn, &CPngButton::clicked, this, [this] { zoom(1, 0); });
-    connect(zoomOut, &CPngButton::clicked, this, [this] { zoom(-1, 0); });
+    connect(zoomIn, &CPngButton::clicked, this, [this] { zoom(1, axis.keptByButtons(followedTime())); });
+    connect(zoomOut, &CPngButton::clicked, this, [this] { zoom(-1, axis.keptByButtons(followedTime())); });
     const QDate today = PlatformDay::today();
     SetTimeRange(today, today);
     ReloadTexts();
@@ -140,10 +140,10 @@ std::optional<QDateTime> CRecordTimeCtrl::followedTime() const
     return row < rows.size() ? rows[row].position : std::nullopt;
 }
 
-void CRecordTimeCtrl::zoom(int levels, int x)
+void CRecordTimeCtrl::zoom(int levels, const QDateTime& kept)
 {
     for (; levels != 0; levels -= levels > 0 ? 1 : -1)
-        axis.zoom(levels > 0, x);
+        axis.zoom(levels > 0, kept);
     if (const auto time = followedTime(); time && !axis.shows(*time))
         follows = false;
     showZoom();
@@ -297,14 +297,14 @@ void CRecordTimeCtrl::mouseDoubleClickEvent(QMouseEvent* event)
 {
     const QPoint point = event->position().toPoint();
     if (point.y() < hoursHeight && point.x() >= axisRect().left())
-        zoom(event->button() == Qt::LeftButton ? 1 : -1, point.x() - axisRect().left());
+        zoom(event->button() == Qt::LeftButton ? 1 : -1, axis.time(point.x() - axisRect().left()));
 }
 
 void CRecordTimeCtrl::wheelEvent(QWheelEvent* event)
 {
     const int x = int(event->position().x()) - axisRect().left();
     if (const int notches = wheel.add(*event); x >= 0 && notches)
-        zoom(notches, x);
+        zoom(notches, axis.time(x));
 }
 
 void CRecordTimeCtrl::leaveEvent(QEvent*)

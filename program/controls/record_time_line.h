@@ -74,7 +74,7 @@ private:
     /// Of the row that is kept in view.
     std::optional<QDateTime> followedTime() const;
     /// Levels in, or out when negative.
-    void zoom(int levels, int x);
+    void zoom(int levels, const QDateTime& kept);
     void showZoom();
 
     TimeAxis axis;

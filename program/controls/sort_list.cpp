@@ -96,7 +96,12 @@ QTreeWidgetItem* CSortListCtrl::InsertItem(int row, const QStringList& texts)
     for (int column = 0; column < texts.size(); ++column)
         item->setText(column, texts[column]);
     alignNumbers(*item, numberColumns);
+    const int top = verticalScrollBar()->value();
     insertTopLevelItem(row, item);
+    if (row < top) {
+        executeDelayedItemsLayout();
+        verticalScrollBar()->setValue(top + 1);
+    }
     return item;
 }
 

@@ -36,7 +36,8 @@ public:
     /// complete.
     bool SetHeadings(const QString& headings);
 
-    /// Inserts a row with its texts, the first at the top being 0.
+    /// Inserts a row with its texts, the first at the top being 0. What is in view stays so, unless the list
+    /// stands at its top.
     QTreeWidgetItem* InsertItem(int row, const QStringList& texts);
 
     void SortColumn(int column, bool ascending);

@@ -48,13 +48,18 @@ std::vector<QDateTime> TimeAxis::ticks() const
     return marks;
 }
 
-void TimeAxis::zoom(bool in, int x)
+void TimeAxis::zoom(bool in, const QDateTime& kept)
 {
     if (!mayZoom(in))
         return;
-    const qint64 kept = left + x * inView() / width;
+    const qint64 before = inView(), offset = kept.toMSecsSinceEpoch() - left;
     zoomLevel += in ? 1 : -1;
-    scroll(kept - x * inView() / width - left);
+    scroll(offset - offset * inView() / before);
+}
+
+QDateTime TimeAxis::keptByButtons(const std::optional<QDateTime>& playing) const
+{
+    return playing && shows(*playing) ? *playing : time(0);
 }
 
 void TimeAxis::scroll(qint64 milliseconds)

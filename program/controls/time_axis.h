@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <vector>
 
 #include <QDateTime>
@@ -25,8 +26,11 @@ public:
     /// Moments that have a mark, of those in view.
     std::vector<QDateTime> ticks() const;
 
-    /// One level in or out. The moment at this place stays there, unless the days end.
-    void zoom(bool in, int x);
+    /// One level in or out. This moment, or the one at this place, stays where it is unless the days end.
+    void zoom(bool in, const QDateTime& kept);
+    void zoom(bool in, int x) { zoom(in, time(x)); }
+    /// What stays where it is when a button zooms: what plays if it is in view, else the left end.
+    QDateTime keptByButtons(const std::optional<QDateTime>& playing) const;
     int level() const { return zoomLevel; }
     bool mayZoom(bool in) const { return in ? zoomLevel + 1 < int(minutes.size()) : zoomLevel > 0; }
     /// Moves to later moments, or to earlier ones, as far as the days go.

@@ -34,9 +34,19 @@ bool TimeField<Base>::eventFilter(QObject* watched, QEvent* event)
     return isDoubleClick;
 }
 
+/// Pressed on the way to another key.
+static bool isModifier(int key)
+{
+    constexpr int modifiers[] = {Qt::Key_Shift, Qt::Key_Control,  Qt::Key_Alt,
+                                 Qt::Key_AltGr, Qt::Key_CapsLock, Qt::Key_Meta};
+    return std::ranges::find(modifiers, key) != std::end(modifiers);
+}
+
 template <typename Base>
 void TimeField<Base>::keyPressEvent(QKeyEvent* event)
 {
+    if (isModifier(event->key()))
+        return Base::keyPressEvent(event);
     // Separators are neither.
     const auto isOfOnePart = [](const QString& text) {
         return std::ranges::all_of(text, [](QChar character) { return character.isLetterOrNumber(); });

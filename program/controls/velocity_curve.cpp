@@ -42,8 +42,8 @@ CVelocityCurveCtrl::CVelocityCurveCtrl(QWidget* parent)
     fixed->SetPngImage(u"TimeLine_Fixed.png"_s);
     zoomIn->move(8, 0);
     zoomOut->move(30, 0);
-    connect(zoomIn, &CPngButton::clicked, this, [this] { zoom(1, 0); });
-    connect(zoomOut, &CPngButton::clicked, this, [this] { zoom(-1, 0); });
+    connect(zoomIn, &CPngButton::clicked, this, [this] { zoom(1, axis.keptByButtons(current)); });
+    connect(zoomOut, &CPngButton::clicked, this, [this] { zoom(-1, axis.keptByButtons(current)); });
     connect(fixed, &CPngButton::clicked, this, [this] { SetFixedMode(!isFixed); });
     connect(speeds, &QScrollBar::valueChanged, this, qOverload<>(&QWidget::update));
     const QDate today = PlatformDay::today();
@@ -153,10 +153,10 @@ double CVelocityCurveCtrl::yOf(double speed) const
     return plot().top() + plot().height() + scrolled - speed * pixelsPerKm();
 }
 
-void CVelocityCurveCtrl::zoom(int levels, int x)
+void CVelocityCurveCtrl::zoom(int levels, const QDateTime& kept)
 {
     for (; levels != 0; levels -= levels > 0 ? 1 : -1)
-        axis.zoom(levels > 0, x);
+        axis.zoom(levels > 0, kept);
     if (current && !axis.shows(*current))
         follows = false;
     zoomIn->setEnabled(axis.mayZoom(true));
@@ -174,6 +174,8 @@ void CVelocityCurveCtrl::paintEvent(QPaintEvent*)
     painter.setFont(font);
     painter.fillRect(rect(), QColor(Theme::bar));
     const QRect area = plot();
+    if (area.isEmpty())
+        return;
     painter.fillRect(area, QColor(Theme::well));
     drawScales(painter);
     painter.setClipRect(area);
@@ -390,14 +392,14 @@ void CVelocityCurveCtrl::mouseDoubleClickEvent(QMouseEvent* event)
 {
     const QPoint point = event->position().toPoint();
     if (point.y() < headHeight && point.x() >= plot().left() && point.x() <= plot().right())
-        zoom(event->button() == Qt::LeftButton ? 1 : -1, point.x() - plot().left());
+        zoom(event->button() == Qt::LeftButton ? 1 : -1, axis.time(point.x() - plot().left()));
 }
 
 void CVelocityCurveCtrl::wheelEvent(QWheelEvent* event)
 {
     const int x = int(event->position().x()) - plot().left();
     if (const int notches = wheel.add(*event); x >= 0 && notches)
-        zoom(notches, x);
+        zoom(notches, axis.time(x));
 }
 
 void CVelocityCurveCtrl::leaveEvent(QEvent*)

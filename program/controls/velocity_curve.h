@@ -60,7 +60,7 @@ private:
     double pixelsPerKm() const;
     double yOf(double speed) const;
     /// Levels in, or out when negative.
-    void zoom(int levels, int x);
+    void zoom(int levels, const QDateTime& kept);
     void placeScrollBar();
     std::vector<Point> pointsInView(bool& isReduced) const;
     void drawScales(QPainter& painter) const;

@@ -10,7 +10,7 @@ using namespace Qt::StringLiterals;
 CPageRemoteParam::CPageRemoteParam(QWidget* parent)
     : SettingsWindow(parent), status(new QLabel), query(new QPushButton), set(new QPushButton)
 {
-    resize(1000, 660);
+    resize(1210, 660);
     Theme::setLook(set, Theme::Look::MainButton);
     status->setWordWrap(true);
     auto foot = new QHBoxLayout;

@@ -31,7 +31,7 @@ LogTimeSpan* makeDay()
 CAnalyseDataDlg::CAnalyseDataDlg(CDunmarrowApp& app, QWidget* parent)
     : CCuDialog(parent),
       app(app),
-      analysis(app.library),
+      analysis(app.library, app.devices),
       form(new RecordForm(app, makeDay(), true)),
       queryButton(new QPushButton),
       vehicleLegend(new QLabel),

@@ -116,6 +116,7 @@ void CDlgFuelConsumption::load()
 void CDlgFuelConsumption::updateButtons()
 {
     queryButton->setText(LoadText(reader.isRunning() ? 1159 : 417));
+    exportButton->setEnabled(!reader.isRunning()); // a file would lack the rows still to come
     addressButton->setText(LoadText(samples.addresses().isRunning() ? 1161 : 1152));
 }
 
@@ -127,9 +128,9 @@ void CDlgFuelConsumption::query()
         return;
     }
     ResetResults();
-    asked = chosen.front().PUName;
+    asked = chosen.front();
     form->span().endNow();
-    reader.start(chosen.front(), form->place(), form->span().start(), form->span().end());
+    reader.start(asked, form->place(), form->span().start(), form->span().end());
     updateButtons();
 }
 
@@ -148,7 +149,7 @@ void CDlgFuelConsumption::onEnded(TrackReader::End how, VodResult reason)
     if (how == TrackReader::End::NothingRecorded)
         status->setText(LoadText(1217));
     else if (how == TrackReader::End::Failed)
-        status->setText(LoadText(failureText(reason)));
+        status->setText(LoadText(positionFailureText(reason, app.devices, asked)));
     Theme::setLook(status, how == TrackReader::End::Failed ? Theme::Look::Error : Theme::Look::Note);
 }
 
@@ -172,6 +173,6 @@ void CDlgFuelConsumption::compute()
 void CDlgFuelConsumption::exportRows()
 {
     const QString day = Clock::now().toLocalTime().toString(u"_yyyyMMdd"_s);
-    ExportListToExcel(*list, app.settings.ExportExcel, fillText(u"%s(%s)%s"_s, {LoadText(1150), asked, day}),
-                      LoadText(414));
+    ExportListToExcel(*list, app.settings.ExportExcel,
+                      fillText(u"%s(%s)%s"_s, {LoadText(1150), asked.PUName, day}), LoadText(414));
 }

@@ -53,5 +53,5 @@ private:
 
     FuelSamples samples;
     TrackReader reader;
-    QString asked; ///< the vehicle whose drive is listed
+    VideoRequest asked; ///< the vehicle whose drive is listed
 };

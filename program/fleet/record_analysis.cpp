@@ -3,7 +3,7 @@
 #include "support/base/time.h"
 #include "support/records/track_frame.h"
 
-RecordAnalysis::RecordAnalysis(LibInstance& library)
+RecordAnalysis::RecordAnalysis(LibInstance& library, const CManageList& devices)
     : jobs{Job(library), Job(library), Job(library), Job(library)}
 {
     for (Job& job : jobs) {
@@ -13,14 +13,16 @@ RecordAnalysis::RecordAnalysis(LibInstance& library)
                     job.samples.add(position->time, position->isValid());
             }
         });
-        connect(&job.reader, &TrackReader::ended, this, [this, &job](TrackReader::End how, VodResult reason) {
-            if (how == TrackReader::End::NothingRecorded)
-                finish(job, State::NothingRecorded);
-            else if (how == TrackReader::End::Failed)
-                finish(job, State::Failed, failureText(reason));
-            else
-                finish(job, job.samples.isEmpty() ? State::Failed : State::HasPositions);
-        });
+        connect(&job.reader, &TrackReader::ended, this,
+                [this, &job, &devices](TrackReader::End how, VodResult reason) {
+                    if (how == TrackReader::End::NothingRecorded)
+                        finish(job, State::NothingRecorded);
+                    else if (how == TrackReader::End::Failed)
+                        finish(job, State::Failed,
+                               positionFailureText(reason, devices, vehicles[size_t(job.vehicle)]));
+                    else
+                        finish(job, job.samples.isEmpty() ? State::Failed : State::HasPositions);
+                });
     }
 }
 

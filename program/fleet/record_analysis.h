@@ -13,7 +13,7 @@ class RecordAnalysis : public QObject
     Q_OBJECT
 
 public:
-    explicit RecordAnalysis(LibInstance& library);
+    RecordAnalysis(LibInstance& library, const CManageList& devices);
 
     using State = CGpsInfoTimeCtrl::State;
     struct Source

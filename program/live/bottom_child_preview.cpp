@@ -15,7 +15,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 constexpr int rowHeight = 18, headerHeight = 20;
-constexpr int mostAlarms = 500;
+constexpr size_t mostAlarms = 500;
 constexpr size_t mostEvents = 10; ///< of one vehicle
 } // namespace
 
@@ -34,6 +34,8 @@ CBottomChildPreview::CBottomChildPreview(CDunmarrowApp& app)
     vehicleView->verticalHeader()->setDefaultSectionSize(rowHeight);
     vehicleView->horizontalHeader()->setSortIndicator(-1, Qt::AscendingOrder); // as they come
     vehicleView->setSortingEnabled(true);
+    connect(&vehicles, &VehicleList::sortedChanged, vehicleView->horizontalHeader(),
+            &QHeaderView::setSortIndicatorShown);
     exportVehicles->setShortcut(Qt::Key_F2);
     exportVehicles->setShortcutContext(Qt::ApplicationShortcut);
     exportVehicles->setAutoRepeat(false);
@@ -106,6 +108,8 @@ void CBottomChildPreview::ResetContent()
     histories.clear();
     eventRows.clear();
     lockRows.clear();
+    alarmRows.clear();
+    alarmCount = 0;
     for (CSortListCtrl* list : {alarms, lastEvents, events, locks})
         list->clear();
 }
@@ -188,9 +192,11 @@ void CBottomChildPreview::ExportGpsList()
 
 void CBottomChildPreview::InsertInfoItem(const QString& time, const QString& source, const QString& text)
 {
-    if (alarms->topLevelItemCount() == mostAlarms)
-        alarms->clear();
-    alarms->InsertItem(0, {QString::number(alarms->topLevelItemCount() + 1), time, source, text});
+    if (alarmRows.size() == mostAlarms) {
+        delete alarmRows.front();
+        alarmRows.pop_front();
+    }
+    alarmRows.push_back(alarms->InsertItem(0, {QString::number(++alarmCount), time, source, text}));
 }
 
 void CBottomChildPreview::AddVehicleEvent(const QString& time, const DeviceId& vehicle, const QString& text)

@@ -29,7 +29,7 @@ public:
 
     const VehicleList& vehicleList() const { return vehicles; }
 
-    /// A row on top of the alarms. Their 501st row empties the list first.
+    /// A row on top of the alarms. The oldest of 500 makes room for it.
     void InsertInfoItem(const QString& time, const QString& source, const QString& text);
     void SetVehicleAlarm(const DeviceId& vehicle, bool alarm);
     /// Brings the vehicle's row into view.
@@ -85,4 +85,6 @@ private:
     std::unordered_map<DeviceId, std::deque<VehicleEvent>> histories; ///< the latest event first
     Rows eventRows;
     Rows lockRows;
+    std::deque<QTreeWidgetItem*> alarmRows; ///< the oldest first, however the list is sorted
+    int alarmCount = 0;                     ///< also of those that are gone
 };

@@ -13,7 +13,9 @@ CMngPreview::CMngPreview(CDunmarrowApp& app) : app(app)
         auto window = new CDlgPreview(app);
         addWindow(window);
         connect(window, &CDlgPreview::closedByItself, this, &CMngPreview::tellClosed);
+        connect(window, &CDlgPreview::channelChanged, this, &CMngPreview::adviseNewcomers);
     }
+    adviseNewcomers();
 
     opening.setInterval(100ms);
     connect(&opening, &QTimer::timeout, this, &CMngPreview::openNext);
@@ -36,6 +38,13 @@ void CMngPreview::OpenChannel(const VideoRequest& channel)
         }
     }
     GetSelectedWindow()->StartVideo(channel);
+}
+
+void CMngPreview::adviseNewcomers()
+{
+    const bool isEmpty = !HasOpenVideo();
+    for (CDlgPreview* window : windows())
+        window->SetAdvising(isEmpty && window->index() == 0);
 }
 
 /// The next window that doesn't record, and brings it into view. False when all of them do.

@@ -43,6 +43,8 @@ public:
     void OnShowPage(bool shown) override;
 
 private:
+    /// The first window does, while all are empty.
+    void adviseNewcomers();
     bool selectNextIdle();
     void openNext();
     void tellClosed(const QString& channel);

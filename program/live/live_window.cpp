@@ -220,6 +220,11 @@ void CDlgPreview::SetSound(bool on)
         applySound();
 }
 
+void CDlgPreview::SetAdvising(bool advises)
+{
+    view->setAdvice(advises ? 1510 : 0);
+}
+
 void CDlgPreview::applySound()
 {
     if (!isPlaying())

@@ -50,6 +50,8 @@ public:
     void SetSound(bool on) override;
     /// The picture is pressed to steer its camera.
     void SetScreenPtz(bool on);
+    /// While it is empty it says how to open a camera.
+    void SetAdvising(bool advises);
 
     void ReloadTexts() override;
 

@@ -6,7 +6,9 @@
 #include <QScreen>
 #include <QTreeWidget>
 
+#include "program/controls/steady_columns.h"
 #include "program/controls/texts.h"
+#include "program/views/popup_window.h"
 
 namespace {
 constexpr int listWidth = 132;
@@ -17,7 +19,7 @@ constexpr QSize desktopFrame(8, 34); ///< what the desktop puts around it, at mo
 } // namespace
 
 CDlgPopupVideo::CDlgPopupVideo(CDunmarrowApp& app, QWidget* parent)
-    : CCuDialog(parent), app(app), video(new CMapDlgPreview(app)), list(new QTreeWidget)
+    : CCuDialog(parent), app(app), video(new CMapDlgPreview(app)), list(new SteadyColumns<QTreeWidget>)
 {
     setWindowFlags(Qt::Tool);
     setAttribute(Qt::WA_ShowWithoutActivating);
@@ -74,7 +76,7 @@ void CDlgPopupVideo::play(const Row& row, int channels)
     setSizeInView({cameraSize.width() * video->paneCount() + listWidth, cameraSize.height()});
     otherSize = enlargedSize + QSize(listWidth, 0);
     fillList();
-    show();
+    row.alarm ? showUnasked(*this) : show();
 }
 
 void CDlgPopupVideo::RemoveAlarm(const DeviceId& device)

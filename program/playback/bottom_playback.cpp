@@ -220,7 +220,7 @@ void CBottomPlayBack::showMenu(QPoint place)
     if (app.settings.clientMode != ClientMode::SingleMap)
         menu.addAction(LoadText(addresses.isRunning() ? 310 : 309), &addresses,
                        addresses.isRunning() ? &TrackAddresses::stop : &TrackAddresses::start);
-    menu.addAction(LoadText(701), this, &CBottomPlayBack::ExportGps);
+    menu.addAction(LoadText(701), this, &CBottomPlayBack::ExportGps)->setEnabled(!addresses.isArriving());
     menu.addAction(LoadText(1047), this, &CBottomPlayBack::ResetContent);
     menu.exec(list->viewport()->mapToGlobal(place));
 }

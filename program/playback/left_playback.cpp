@@ -112,6 +112,12 @@ std::vector<VideoRequest> CLeftPlayBack::scannedChannels() const
     return hasRecordings ? cameras(*device) : std::vector{PositionChannel(*device)};
 }
 
+quint32 CLeftPlayBack::scanFailure(VodResult result) const
+{
+    const auto device = selected();
+    return device && !hasRecordings ? positionFailureText(result, app.devices, *device) : failureText(result);
+}
+
 QDateTime CLeftPlayBack::from() const
 {
     return PlatformDay::at(calendar().firstDay(), fromTime->time());

@@ -32,6 +32,7 @@ public:
 protected:
     std::vector<VideoRequest> scannedChannels() const override;
     int scannedTypes() const override { return VodType::Recordings; }
+    quint32 scanFailure(VodResult result) const override;
     bool usesStorage() const override;
 
 private:

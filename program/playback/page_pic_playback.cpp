@@ -93,7 +93,7 @@ void CPagePicPlayback::QueryPictures(const VideoRequest& channel)
     if (!channel.isVideo() || !place)
         return;
     if (!channel.may(DeviceRight::Pictures)) {
-        showMessage(LoadText(1223), LoadText(1209), MessageKind::Notice);
+        showMessage(LoadText(failureText(VodResult::NoRight, true)), LoadText(1209), MessageKind::Notice);
         return;
     }
     shown.clear();

@@ -48,9 +48,8 @@ CPagePlayback::CPagePlayback(CDunmarrowApp& app)
     row->addLayout(column, 1);
 
     connect(title, &CTopTitleDlg::modeChosen, this, [this](int chosen) {
-        const bool hasAny = HasOpenVideo() || recordings.state() != RecordGroup::State::Empty ||
-                            trackPane->state() != RecordGroup::State::Empty;
-        if (!hasAny || showMessage(LoadText(1229), LoadText(1209), MessageKind::Question))
+        const bool isPlaying = HasOpenVideo() || isTrackOnItsWay();
+        if (!isPlaying || showMessage(LoadText(1229), LoadText(1209), MessageKind::Question))
             SetMode(Mode(chosen));
     });
     connect(leftPane, &SearchPane::wanted, this, &CPagePlayback::PlayChannel);
@@ -126,9 +125,13 @@ void CPagePlayback::connectTrack()
     });
     connect(trackPane, &CDlgMngMapPlayback::arrived, bottomPane, &CBottomPlayBack::addRecords);
     connect(bottomPane, &CBottomPlayBack::timeChosen, this, &CPagePlayback::seek);
-    connect(&bottomPane->positions().addresses(), &TrackAddresses::runningChanged, this, [this] {
-        toolBar->button(CToolbarPlayBack::Addresses)
-            ->SetSelected(bottomPane->positions().addresses().isRunning());
+    TrackAddresses& addresses = bottomPane->positions().addresses();
+    connect(trackPane, &CDlgMngMapPlayback::arrivingChanged, &addresses, &TrackAddresses::setArriving);
+    connect(&addresses, &TrackAddresses::arrivingChanged, this, [this, &addresses] {
+        toolBar->button(CToolbarPlayBack::Export)->setEnabled(!addresses.isArriving());
+    });
+    connect(&addresses, &TrackAddresses::runningChanged, this, [this, &addresses] {
+        toolBar->button(CToolbarPlayBack::Addresses)->SetSelected(addresses.isRunning());
     });
     connect(colours, &CDlgLocus::confirmed, this, [this](const GIS_TRACK_SEGMENT& colors) {
         trackPane->ApplyTrackColors(colors);

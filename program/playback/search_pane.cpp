@@ -153,7 +153,7 @@ void SearchPane::scan()
         return;
     search.findDays(scannedChannels(), place(), scannedTypes(), days->month(),
                     [this](const RecordSearch::Days& found) {
-                        showTrouble(failureText(found.result));
+                        showTrouble(scanFailure(found.result));
                         for (const QDate day : found.days)
                             days->SetDayMark(day);
                     });

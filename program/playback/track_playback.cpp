@@ -79,6 +79,7 @@ void CDlgMngMapPlayback::RequestTrack(const VideoRequest& next, const RecordPlac
     recordings->SetChannel(vehicle);
     GisCreateTrackLineInstance(map, makePin());
     reader.start(vehicle, place, from, to);
+    emit arrivingChanged(true);
 }
 
 /// With its driver and all else that pop-ups tell of a vehicle, but not where it is now.
@@ -102,13 +103,14 @@ bool CDlgMngMapPlayback::hasPositions() const
 
 void CDlgMngMapPlayback::onEnded(TrackReader::End how, VodResult reason)
 {
+    emit arrivingChanged(false);
     GisInputTrackLineFrame(map, {});
     if (hasPositions() && current == State::Empty)
         enter(State::Ready);
     constexpr quint32 noTrack = 1226, notWhole = 1800;
     quint32 text = 0;
     if (how == TrackReader::End::Failed)
-        text = hasPositions() ? notWhole : failureText(reason);
+        text = hasPositions() ? notWhole : positionFailureText(reason, app.devices, vehicle);
     else if (!hasPositions())
         text = noTrack;
     if (text)
@@ -118,6 +120,7 @@ void CDlgMngMapPlayback::onEnded(TrackReader::End how, VodResult reason)
 void CDlgMngMapPlayback::CloseTrack()
 {
     reader.stop();
+    emit arrivingChanged(false);
     GisDestroyTrackLineInstance(map);
     speed = VxPlayMode::Normal;
     name->clear();

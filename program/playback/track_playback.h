@@ -50,6 +50,8 @@ signals:
     /// Which pieces of the track are recorded.
     void found(const std::vector<RecordFileInfo>& pieces);
     void arrived(const std::vector<QByteArray>& records);
+    /// Whether more of the track is on its way.
+    void arrivingChanged(bool arriving);
     /// While it plays, with every second; nothing when it was stopped.
     void timeChanged(const std::optional<QDateTime>& time);
 

@@ -9,10 +9,16 @@
 #include "support/base/text.h"
 #include "support/base/time.h"
 
+using namespace std::chrono_literals;
 using namespace Qt::StringLiterals;
 
 namespace {
 const QString timeFormat = u"yyyy-MM-dd hh:mm:ss:zzz"_s;
+
+QString logFile()
+{
+    return Folders::settings() + "/logDB.db"_L1;
+}
 
 // What the columns hold, in bytes of the code page that the log is written in.
 constexpr int timeBytes = 23, userBytes = 29, sourceBytes = 1023, contentBytes = 99;
@@ -127,8 +133,7 @@ bool execute(sqlite3* database, const char* sql)
 bool CDBConnection::Open()
 {
     Close();
-    const QString path = Folders::settings() + "/logDB.db"_L1;
-    if (sqlite3_open(path.toUtf8().constData(), &database) != SQLITE_OK) {
+    if (sqlite3_open(logFile().toUtf8().constData(), &database) != SQLITE_OK) {
         Close();
         return false;
     }
@@ -158,10 +163,36 @@ bool CDBConnection::InsertLog(const LOG_INFO& row)
     return insert(database, row) == Inserted::Yes;
 }
 
-bool CDBConnection::AppendLogs(std::vector<LOG_INFO> rows)
+bool CDBConnection::AppendLogs(const std::vector<LOG_INFO>& rows)
 {
-    if (!database || !execute(database, "BEGIN IMMEDIATE"))
+    if (!IsOpen() && Open())
+        CreateLogTable();
+    if (append(rows))
+        return true;
+    if (!isDamaged)
         return false;
+    Close();
+    putAside(logFile() + "-journal"_L1); // else it would be played into the new file
+    putAside(logFile());
+    if (!Open())
+        return false;
+    CreateLogTable();
+    return append(rows);
+}
+
+bool CDBConnection::append(std::vector<LOG_INFO> rows)
+{
+    isDamaged = false;
+    if (!database)
+        return false;
+    const auto fail = [this] {
+        const int code = sqlite3_errcode(database);
+        isDamaged = code == SQLITE_CORRUPT || code == SQLITE_NOTADB; // not when it is busy, or the disk full
+        execute(database, "ROLLBACK");
+        return false;
+    };
+    if (!execute(database, "BEGIN IMMEDIATE"))
+        return fail();
     for (LOG_INFO& row : rows) {
         // Rows that come at once follow each other. A clock that was set back counts.
         const QString asked = row.LogTime;
@@ -172,14 +203,12 @@ bool CDBConnection::AppendLogs(std::vector<LOG_INFO> rows)
             row.LogTime = next(row.LogTime);
             result = insert(database, row);
         }
-        if (result != Inserted::Yes) {
-            execute(database, "ROLLBACK");
-            return false;
-        }
+        if (result != Inserted::Yes)
+            return fail();
         lastAsked = asked;
         lastTime = row.LogTime;
     }
-    return execute(database, "COMMIT") || (execute(database, "ROLLBACK"), false);
+    return execute(database, "COMMIT") || fail();
 }
 
 std::optional<int> CDBConnection::QueryLogCount(const LOG_FILTER& filter)
@@ -228,17 +257,30 @@ void OperationLog::AddOperationLog(int type, const QString& source, const QStrin
 
 void OperationLog::write(std::stop_token stop)
 {
+    constexpr auto pause = 1s; // before the disk is asked again
+    constexpr size_t mostKept = 10'000;
     CDBConnection database;
     database.CreateLogTable();
+    bool isRefused = false;
     std::unique_lock lock(mutex);
-    // Goes on until everything is written, also after the stop.
+    // Goes on until everything is written, also after the stop: but then it asks a disk only once.
     while (filled.wait(lock, stop, [this] { return !waiting.empty(); })) {
-        const std::vector<LOG_INFO> rows = std::exchange(waiting, {});
+        std::vector<LOG_INFO> rows = std::exchange(waiting, {});
+        const bool isLast = stop.stop_requested();
         lock.unlock();
-        if (!database.IsOpen() && database.Open())
-            database.CreateLogTable();
-        if (!database.AppendLogs(rows))
+        if (isRefused && rows.size() > mostKept)
+            rows.erase(rows.begin(), rows.end() - mostKept);
+        const bool isWritten = database.AppendLogs(rows);
+        if (!isWritten && (isLast || !isRefused))
             qWarning("%zu rows of the operation log could not be written", rows.size());
+        isRefused = !isWritten;
         lock.lock();
+        if (isWritten)
+            continue;
+        if (isLast)
+            return;
+        waiting.insert(waiting.begin(), std::make_move_iterator(rows.begin()),
+                       std::make_move_iterator(rows.end()));
+        filled.wait_for(lock, stop, pause, [] { return false; });
     }
 }

@@ -58,8 +58,9 @@ public:
 
     /// False also when there is a row of the same time.
     bool InsertLog(const LOG_INFO& row);
-    /// Stores the rows under the next free times; all of them or none.
-    bool AppendLogs(std::vector<LOG_INFO> rows);
+    /// Stores the rows under the next free times; all of them or none. Opens the log when it isn't open yet,
+    /// and begins a new one when it is damaged.
+    bool AppendLogs(const std::vector<LOG_INFO>& rows);
 
     std::optional<int> QueryLogCount(const LOG_FILTER& filter);
     /// At most count rows after the first offset ones, by time.
@@ -67,13 +68,16 @@ public:
 
 private:
     void Close();
+    bool append(std::vector<LOG_INFO> rows);
 
     sqlite3* database = nullptr;
+    bool isDamaged = false;
     QString lastAsked; ///< time that the last appended row came with
     QString lastTime;  ///< and the one it was stored under
 };
 
-/// Writes the operation log on a thread of its own. Any thread may add rows. The end waits for the last ones.
+/// Writes the operation log on a thread of its own. Any thread may add rows. While the disk doesn't take
+/// them, the latest 10,000 are kept. The end waits for the last ones, but not for a disk that is full.
 class OperationLog
 {
 public:

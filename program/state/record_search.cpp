@@ -75,7 +75,7 @@ quint32 failureText(VodResult result, bool pictures)
     case VodResult::NoRoute:
         return pictures ? 1224 : 275;
     case VodResult::NoRight:
-        return 1223;
+        return pictures ? 2722 : 1223;
     case VodResult::NotReached:
     case VodResult::Refused:
         break;

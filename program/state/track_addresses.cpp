@@ -18,6 +18,12 @@ void TrackAddresses::add(const std::vector<Position>& more)
         lookUp();
 }
 
+void TrackAddresses::setArriving(bool next)
+{
+    if (std::exchange(arriving, next) != next)
+        emit arrivingChanged();
+}
+
 void TrackAddresses::start()
 {
     if (running || addresses.size() == all.size())

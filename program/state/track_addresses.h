@@ -32,6 +32,9 @@ public:
     /// More of the drive has come. Their addresses are looked up too if the others are at this moment.
     void add(const std::vector<Position>& more);
     const std::vector<Position>& positions() const { return all; }
+    /// Whether more is on its way: until then nobody exports the drive, or a file would lack the rest.
+    void setArriving(bool next);
+    bool isArriving() const { return arriving; }
     /// Empty until it was looked up; then the address, or why there is none.
     QString address(int row) const
     {
@@ -49,6 +52,7 @@ signals:
     /// The addresses of these rows have come.
     void found(int first, int last);
     void runningChanged();
+    void arrivingChanged();
 
 private:
     void lookUp();
@@ -58,5 +62,6 @@ private:
     std::vector<Position> all;
     std::vector<QString> addresses; ///< of the first ones, as far as they were looked up
     bool running = false;
+    bool arriving = false;
     BackgroundRequest request;
 };

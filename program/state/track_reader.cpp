@@ -13,6 +13,13 @@ VideoRequest PositionChannel(VideoRequest vehicle)
     return vehicle;
 }
 
+quint32 positionFailureText(VodResult result, const CManageList& devices, const VideoRequest& vehicle)
+{
+    constexpr quint32 recordsNone = 2721;
+    const bool hasChannel = devices.FindNodeById(PositionChannel(vehicle).GUID).has_value();
+    return result == VodResult::Refused && !hasChannel ? recordsNone : failureText(result);
+}
+
 /// What has arrived on the stream's thread.
 struct TrackReader::Waiting
 {

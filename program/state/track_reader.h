@@ -2,10 +2,13 @@
 
 #include <QTimer>
 
+#include "program/state/device_list.h"
 #include "program/state/record_search.h"
 
 /// The channel that holds where a vehicle was. It may be named by any other of its channels.
 VideoRequest PositionChannel(VideoRequest vehicle);
+/// Number of the text that says why its positions cannot be had: some devices record none.
+quint32 positionFailureText(VodResult result, const CManageList& devices, const VideoRequest& vehicle);
 
 /// Reads where a vehicle was, from its recorder or a storage server: all records of its position channel in a
 /// span, in the order of time. What is lost on the way is asked for again. GUI thread.

@@ -47,7 +47,7 @@ LogTimeSpan::LogTimeSpan(Calendar calendar, int mostDays, int daysBefore)
     for (QTimeEdit* time : {fromTime, toTime}) {
         time->setVisible(calendar == Calendar::Platform);
         connect(time, &QTimeEdit::timeChanged, this, [this] {
-            isChosen = true;
+            isChosen = isTimeChosen = true;
             emit changed();
         });
     }
@@ -63,7 +63,7 @@ void LogTimeSpan::ReloadTexts()
 
 void LogTimeSpan::reset()
 {
-    isChosen = false;
+    isChosen = isTimeChosen = false;
     endNow();
 }
 
@@ -109,7 +109,7 @@ void LogTimeSpan::follow(const QDateEdit* date)
         const QSignalBlocker blocker(other);
         other->setDate(date->date().addDays(date == fromDate ? reach : -reach));
     }
-    if (start() == end()) { // nobody chose times: a single day is meant
+    if (!isTimeChosen && start() == end()) { // a single day is meant
         const QSignalBlocker blockers[] = {QSignalBlocker(fromTime), QSignalBlocker(toTime)};
         fromTime->setTime({0, 0});
         toTime->setTime({23, 59, 59});

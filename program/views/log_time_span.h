@@ -47,7 +47,8 @@ private:
     const int mostDays;
     const int daysBefore;
     bool hasWholeDays;
-    bool isChosen = false; ///< by the operator
+    bool isChosen = false;     ///< by the operator
+    bool isTimeChosen = false; ///< not only a date
     QLabel* fromLabel;
     QDateEdit* fromDate;
     QTimeEdit* fromTime;

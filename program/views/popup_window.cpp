@@ -31,6 +31,19 @@ void showCentred(QWidget& window)
     window.activateWindow();
 }
 
+void showUnasked(QWidget& window)
+{
+    if (window.isVisible())
+        return;
+    window.show();
+    for (QWidget* other : QApplication::topLevelWidgets()) {
+        if (other->isVisible() && qobject_cast<PopupWindow*>(other))
+            other->raise();
+    }
+    if (QWidget* active = QApplication::activeWindow(); active && active != window.parentWidget()->window())
+        active->raise(); // the last one, as it was
+}
+
 void PopupWindow::appear()
 {
     centre(*this);

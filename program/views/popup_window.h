@@ -5,6 +5,10 @@
 /// Shows a window in front, centred over its parent when it was not open yet.
 void showCentred(QWidget& window);
 
+/// Shows a window that nobody asked for: in front of the page to which it belongs, but behind what the
+/// operator has open besides.
+void showUnasked(QWidget& window);
+
 /// A window beside the main one. One of them is open at a time.
 class PopupWindow : public CCuDialog
 {

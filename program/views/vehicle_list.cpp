@@ -57,6 +57,7 @@ void VehicleList::set(const std::vector<GIS_CAR_PIN>& pins)
         rows.push_back({id, pin});
     }
     endResetModel();
+    setSortedBy(-1);
 }
 
 void VehicleList::update(const GIS_CAR_PIN& pin)
@@ -67,6 +68,7 @@ void VehicleList::update(const GIS_CAR_PIN& pin)
         beginInsertRows({}, int(rows.size()), int(rows.size()));
         rows.push_back({id, pin});
         endInsertRows();
+        checkOrder(rowCount() - 1);
     } else {
         rows[size_t(found->second)].pin = pin;
         changed(found->second);
@@ -108,6 +110,26 @@ QModelIndex VehicleList::find(const DeviceId& vehicle) const
 void VehicleList::changed(int row)
 {
     emit dataChanged(index(row, 0), index(row, columnCount() - 1));
+    checkOrder(row);
+}
+
+/// Whether a row still stands right between its neighbours.
+void VehicleList::checkOrder(int row)
+{
+    if (sortedBy < 0)
+        return;
+    const auto key = [this](int its) { return SortKey(text(its, field(sortedBy))); };
+    const auto isBefore = [&](int one, int other) {
+        return sortOrder == Qt::AscendingOrder ? key(one) < key(other) : key(other) < key(one);
+    };
+    if ((row > 0 && isBefore(row, row - 1)) || (row + 1 < rowCount() && isBefore(row + 1, row)))
+        setSortedBy(-1);
+}
+
+void VehicleList::setSortedBy(int column)
+{
+    sortedBy = column;
+    emit sortedChanged(sortedBy >= 0);
 }
 
 // --- For other lists ---
@@ -249,7 +271,7 @@ QVariant VehicleList::headerData(int section, Qt::Orientation orientation, int r
 void VehicleList::sort(int column, Qt::SortOrder order)
 {
     if (column <= Number)
-        return;
+        return setSortedBy(-1);
     std::vector<std::pair<SortKey, int>> keys;
     for (int row = 0; row < rowCount(); ++row)
         keys.emplace_back(SortKey(text(row, field(column))), row);
@@ -273,4 +295,6 @@ void VehicleList::sort(int column, Qt::SortOrder order)
         after.append(index(byId.at(ids[size_t(i)]), before[i].column()));
     changePersistentIndexList(before, after);
     emit layoutChanged();
+    sortOrder = order;
+    setSortedBy(column);
 }

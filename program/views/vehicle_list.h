@@ -60,6 +60,10 @@ public:
     QVariant headerData(int section, Qt::Orientation orientation, int role = Qt::DisplayRole) const override;
     void sort(int column, Qt::SortOrder order) override;
 
+signals:
+    /// A heading has sorted them, or what they told since has put an end to that order.
+    void sortedChanged(bool sorted);
+
 private:
     enum Field
     {
@@ -90,10 +94,14 @@ private:
     QString text(int row, Field field) const;
     SearchRow searchRow(int row) const;
     void changed(int row);
+    void checkOrder(int row);
+    void setSortedBy(int column);
 
     const QList<QIcon> images;
     std::vector<ListColumn> columns;
     bool hasAddresses = true;
     std::vector<Row> rows;
     std::unordered_map<DeviceId, int> byId;
+    int sortedBy = -1; ///< the column; -1 when they have no order
+    Qt::SortOrder sortOrder = Qt::AscendingOrder;
 };

@@ -21,8 +21,10 @@ VideoView::VideoView(CDunmarrowApp& app) : app(app)
             });
     connect(&app, &CDunmarrowApp::settingsChanged, this, &VideoView::applySettings);
     connect(&pictures(), &VxPlayWnd::changed, this, [this] {
-        if (isWaiting() && live && live->isRunning() && pictures().hasPicture())
+        if (isWaiting() && live && live->isRunning() && pictures().hasPicture()) {
             showState();
+            showLocks(); // the picture has a size now
+        }
     });
 }
 
@@ -70,6 +72,12 @@ void VideoView::askForLocks()
         app.locks.ask(request.PUID);
 }
 
+void VideoView::setAdvice(quint32 text)
+{
+    if (std::exchange(advice, text) != text)
+        showState();
+}
+
 void VideoView::reloadTexts()
 {
     showState();
@@ -81,7 +89,7 @@ void VideoView::showState()
     using State = LiveVideo::State;
     const QString& reasons = app.edition().ErrorReport;
     if (!live) {
-        say(Note::Idle);
+        say(Note::Idle, {}, advice ? LoadText(advice) : QString());
     } else {
         switch (live->state()) {
         case State::Opening:
@@ -115,7 +123,13 @@ void VideoView::showLocks()
 {
     if (!live)
         return;
-    constexpr int lineHeight = 20, lowest = 30, margin = 20;
+    // Recorders write the time into the lowest part of their pictures.
+    const QSize size = VxPlayGetPlayPicSize(live->player());
+    const int pictureHeight = app.settings.RealSize && !size.isEmpty()
+                                  ? size.scaled(this->size(), Qt::KeepAspectRatio).height()
+                                  : height();
+    const int lowest = std::max(30, (height() - pictureHeight) / 2 + pictureHeight / 12);
+    constexpr int lineHeight = 20, margin = 20;
     const QStringList lines = app.locks.lines(request.PUID);
     for (int line = 0; line < 2; ++line) {
         const int top = height() - lowest - (2 - line) * lineHeight;

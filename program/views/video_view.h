@@ -22,6 +22,8 @@ public:
     /// The same channel as the device list knows it now.
     void setChannel(const VideoRequest& channel);
 
+    /// The number of the text that an empty one shows; 0 for none.
+    void setAdvice(quint32 text);
     void reloadTexts();
 
 signals:
@@ -39,4 +41,5 @@ private:
     CDunmarrowApp& app;
     VideoRequest request;
     std::unique_ptr<LiveVideo> live;
+    quint32 advice = 0;
 };

@@ -5,8 +5,10 @@
 #include <thread>
 
 #include <arpa/inet.h>
+#include <linux/sockios.h>
 #include <netdb.h>
 #include <netinet/tcp.h>
+#include <sys/ioctl.h>
 #include <sys/socket.h>
 #include <unistd.h>
 
@@ -92,6 +94,20 @@ void CTcpClient::close()
 {
     if (isOpen())
         ::close(std::exchange(descriptor, -1));
+}
+
+qsizetype CTcpClient::unconfirmed() const
+{
+    int bytes = 0;
+    return isOpen() && ioctl(descriptor, SIOCOUTQ, &bytes) == 0 ? bytes : 0;
+}
+
+void CTcpClient::abandon()
+{
+    const linger discard{1, 0};
+    if (unconfirmed() > 0)
+        setsockopt(descriptor, SOL_SOCKET, SO_LINGER, &discard, sizeof discard);
+    close();
 }
 
 std::optional<CTcpClient> CTcpClient::connect(const Endpoint& peer, milliseconds deadline,

@@ -44,7 +44,12 @@ public:
     /// For waitFor().
     pollfd entry(short events = POLLIN) const { return {descriptor, events, 0}; }
     bool isOpen() const { return descriptor >= 0; }
+    /// How many of the bytes that were sent the peer's system has yet to confirm.
+    qsizetype unconfirmed() const;
+    /// The system goes on sending for minutes what is unconfirmed.
     void close();
+    /// Closes, and takes back what is unconfirmed.
+    void abandon();
 
 private:
     explicit CTcpClient(int descriptor) : descriptor(descriptor) {}

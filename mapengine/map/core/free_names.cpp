@@ -1,10 +1,43 @@
 #include "mapengine/map/core/free_names.h"
 
+#include <algorithm>
+#include <functional>
+
 #include <QStringList>
 
 #include "support/base/text.h"
 
 using namespace Qt::StringLiterals;
+
+static bool isPlain(QChar letter)
+{
+    return letter.isLetterOrNumber() || letter == u'_' || letter.isSurrogate();
+}
+
+bool IsPlainName(const QString& name)
+{
+    return !name.isEmpty() && std::all_of(name.begin(), name.end(), isPlain);
+}
+
+/// With a number behind it as long as a column has that name.
+static QString freeName(const CGeoFeildList& fields, const QString& wanted)
+{
+    QString name = wanted;
+    for (int n = 1; GetFeildIndex(fields, name) >= 0; ++n)
+        name = wanted + u'_' + QString::number(n);
+    return name;
+}
+
+CGeoFeildList WithPlainNames(CGeoFeildList fields)
+{
+    for (CFeildDef& field : fields) {
+        QString name = field.name;
+        std::replace_if(name.begin(), name.end(), std::not_fn(isPlain), u'_');
+        if (name != field.name)
+            field.name = freeName(fields, name);
+    }
+    return fields;
+}
 
 CGeoFeildList WithCutNames(CGeoFeildList fields, qsizetype longest, const NameCut& cut)
 {
@@ -36,12 +69,8 @@ CGeoFeildList WithFreeNames(CGeoFeildList fields)
                                       u"ctid"_s,   u"oid"_s,      u"tableoid"_s, // PostgreSQL
                                       u"rowid"_s,  u"_rowid_"_s};                // SQLite
     for (CFeildDef& field : fields) {
-        if (!taken.contains(field.name, Qt::CaseInsensitive))
-            continue;
-        QString name;
-        for (int n = 1; name.isEmpty() || GetFeildIndex(fields, name) >= 0; ++n)
-            name = field.name + u'_' + QString::number(n);
-        field.name = name;
+        if (taken.contains(field.name, Qt::CaseInsensitive))
+            field.name = freeName(fields, field.name);
     }
     return fields;
 }

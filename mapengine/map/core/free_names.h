@@ -4,6 +4,12 @@
 
 #include "mapengine/map/core/feild_list.h"
 
+/// Whether a new dataset or column may have the name: letters, digits and underscores.
+MAP_EXPORT bool IsPlainName(const QString& name);
+
+/// The columns as new datasets name them: "dist.m" becomes "dist_m".
+MAP_EXPORT CGeoFeildList WithPlainNames(CGeoFeildList fields);
+
 /// As much of a name as fits into that many bytes.
 using NameCut = std::function<QString(const QString& name, qsizetype bytes)>;
 

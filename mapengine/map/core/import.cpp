@@ -16,7 +16,10 @@ namespace {
 std::vector<int> placesOf(const CGeoFeildList& targets, const CGeoFeildList& sources)
 {
     const CGeoFeildList shortTargets = WithShortNames(targets), shortSources = WithShortNames(sources),
-                        freeSources = WithFreeNames(sources), mapInfoSources = WithMapInfoNames(sources);
+                        plainSources = WithPlainNames(sources);
+    const CGeoFeildList renamed[] = {WithFreeNames(sources), WithMapInfoNames(sources),
+                                     WithFreeNames(plainSources), WithMapInfoNames(plainSources),
+                                     WithShortNames(plainSources)};
     std::vector<int> places;
     for (size_t i = 0; i < targets.size(); ++i) {
         const QString& name = targets[i].name;
@@ -25,10 +28,10 @@ std::vector<int> placesOf(const CGeoFeildList& targets, const CGeoFeildList& sou
             place = GetFeildIndex(shortSources, name);
         if (place < 0)
             place = GetFeildIndex(sources, shortTargets[i].name);
-        if (place < 0)
-            place = GetFeildIndex(freeSources, name);
-        if (place < 0)
-            place = GetFeildIndex(mapInfoSources, name);
+        for (const CGeoFeildList& known : renamed) {
+            if (place < 0)
+                place = GetFeildIndex(known, name);
+        }
         if (place < 0 && targets[i].type == FeildType::Blob) {
             place = GetFeildIndex(sources, u'Z' + name);
             if (place < 0 && name.startsWith(u'Z', Qt::CaseInsensitive))

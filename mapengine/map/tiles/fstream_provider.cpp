@@ -1,7 +1,7 @@
 #include "mapengine/map/tiles/fstream_provider.h"
 
 #include <QBuffer>
-#include <QFile>
+#include <QFileInfo>
 #include <QImageReader>
 
 #include "support/base/bytes.h"
@@ -17,10 +17,16 @@ static QString indexPath(const QString& root, int level)
     return u"%1/%2/index.dat"_s.arg(root).arg(level);
 }
 
+/// A pipe in the place of a file might never end.
+static bool openFile(QFile& file)
+{
+    return QFileInfo(file).isFile() && file.open(QIODevice::ReadOnly);
+}
+
 std::optional<CFstreamProvider::Level> CFstreamProvider::readLevel(const QString& root, int number)
 {
     QFile file(indexPath(root, number));
-    if (!file.open(QIODevice::ReadOnly))
+    if (!openFile(file))
         return {};
     const QByteArray header = file.read(headerSize);
     ByteReader reader(header);
@@ -117,7 +123,7 @@ QImage CFstreamProvider::Load(const TileId& tile, HttpClient&, QString& error) c
     error = u"%1, level %2, has no tile there"_s.arg(pyramid.root).arg(tile.level);
 
     QFile index(indexPath(pyramid.root, tile.level));
-    if (!index.open(QIODevice::ReadOnly) ||
+    if (!openFile(index) ||
         !index.seek(headerSize + (qint64(tile.row) * level.columns + tile.column) * recordSize))
         return {};
     const QByteArray record = index.read(recordSize);
@@ -141,7 +147,7 @@ QImage CFstreamProvider::Load(const TileId& tile, HttpClient&, QString& error) c
         return {};
 
     QFile data(u"%1/%2/%3"_s.arg(pyramid.root).arg(tile.level).arg(name));
-    if (!data.open(QIODevice::ReadOnly) || !data.seek(offset))
+    if (!openFile(data) || !data.seek(offset))
         return {};
     const QByteArray head = data.read(8);
     ByteReader place(head);

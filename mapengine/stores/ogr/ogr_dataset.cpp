@@ -16,6 +16,7 @@
 #include "mapengine/stores/ogr/row_values.h"
 #include "mapengine/stores/ogr/systems.h"
 #include "mapengine/stores/ogr/vector_files.h"
+#include "mapengine/stores/sqlite/spatial_functions.h"
 #include "support/base/text.h"
 
 using namespace Qt::StringLiterals;
@@ -38,16 +39,22 @@ OgrDataset::OgrDataset(const QString& path, std::shared_ptr<const std::atomic<bo
 
 OgrDataset::~OgrDataset() = default;
 
-/// Tables in files of SQLite may be endless queries. Nothing else that GDAL does can be stopped.
-void OgrDataset::endWhenUnwanted()
+/// Tables in files of SQLite may be queries: they call functions, and may be endless. Nothing else that GDAL
+/// does can be stopped.
+void OgrDataset::prepareQueries()
 {
     const QString driver = QString::fromUtf8(file->GetDriverName());
-    if (!unwanted || (driver != "SQLite"_L1 && driver != "GPKG"_L1))
+    if (driver != "SQLite"_L1 && driver != "GPKG"_L1)
+        return;
+    auto* database = static_cast<sqlite3*>(file->GetInternalHandle("SQLITE_HANDLE"));
+    if (!database)
+        return;
+    AddSpatialFunctions(database, driver == "GPKG"_L1);
+    if (!unwanted)
         return;
     constexpr int often = 10'000; // steps of the query
     const auto isUnwanted = [](void* flag) { return int(*static_cast<const std::atomic<bool>*>(flag)); };
-    if (auto* database = static_cast<sqlite3*>(file->GetInternalHandle("SQLITE_HANDLE")))
-        sqlite3_progress_handler(database, often, isUnwanted, const_cast<std::atomic<bool>*>(unwanted.get()));
+    sqlite3_progress_handler(database, often, isUnwanted, const_cast<std::atomic<bool>*>(unwanted.get()));
 }
 
 void OgrDataset::open()
@@ -61,7 +68,7 @@ void OgrDataset::open()
     file.reset(OpenInGdal(name, flags));
     if (!file || file->GetLayerCount() == 0)
         FailInGdal(path + u" cannot be opened"_s);
-    endWhenUnwanted();
+    prepareQueries();
     // Without a word about the encoding GDAL takes texts for western ones. Those that are said to be of GB
     // 2312 have the letters of its successor, too.
     encoding = file->GetLayer(0)->GetMetadataItem("SOURCE_ENCODING", "SHAPEFILE");

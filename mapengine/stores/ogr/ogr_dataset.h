@@ -66,7 +66,7 @@ private:
     /// The files, or the copy that is edited.
     void open();
     QString pathAside() const;
-    void endWhenUnwanted();
+    void prepareQueries();
     /// What an edit must keep to.
     void readLimits();
     bool hasOldTexts() const;

@@ -57,6 +57,13 @@ QString PostgisDialect::FromWkb(const QString& placeholder, int srid) const
     return u"ST_GeomFromWKB(%1::bytea,%2)"_s.arg(placeholder).arg(srid);
 }
 
+/// Columns without a type leave it to each row which system it has.
+QString PostgisDialect::NewShape(const QString& placeholder, const SqlTable& table) const
+{
+    return u"ST_SetSRID(ST_GeomFromWKB(%1::bytea),coalesce(nullif(ST_SRID(%2),0),%3))"_s.arg(
+        placeholder, Quoted(table.geometry), QString::number(table.srid));
+}
+
 QString PostgisDialect::InBox(const SqlTable& table, const RectB& box) const
 {
     return u"%1 && ST_MakeEnvelope(%2,%3,%4,%5,%6)"_s.arg(Quoted(table.geometry))
@@ -110,6 +117,9 @@ static bool isWhole(int type)
     return fieldType(type) >= FeildType::SmallInt && fieldType(type) <= FeildType::BigInt;
 }
 
+/// A condition for indexes on one column; others may lie in it, but they have no class there.
+static const QString ofOneColumn = u"array_length(indclass,1)=1"_s;
+
 /// The column that names each row of a table by a number; none where it might be the same for two, or has
 /// numbers beyond 32 bits.
 static QString keyOf(ISqlConnection& database, int relation, const QString& table)
@@ -120,9 +130,9 @@ static QString keyOf(ISqlConnection& database, int relation, const QString& tabl
                        u"i.indrelid=attrelid AND "
                        "i.indkey[0]=attnum JOIN pg_class c ON c.oid=attrelid WHERE attrelid=$1::integer::oid "
                        "AND attnotnull AND "
-                       "indnatts=1 AND indisunique AND indisvalid AND indpred IS NULL AND "
+                       "%1 AND indisunique AND indisvalid AND indpred IS NULL AND "
                        "(relkind='p' OR NOT EXISTS(SELECT 1 FROM pg_inherits WHERE inhparent=attrelid)) "
-                       "ORDER BY lower(attname)<>'gid',NOT indisprimary,attnum"_s,
+                       "ORDER BY lower(attname)<>'gid',NOT indisprimary,attnum"_s.arg(ofOneColumn),
                        {relation});
     while (keys->Next()) {
         const QString column = keys->GetValue(0).toString();
@@ -145,15 +155,24 @@ SqlTable PostgisDialect::Read(ISqlConnection& database, const QString& name) con
     int relation = 0;
     {
         const auto rows = database.Query(
-            u"SELECT c.oid::integer,c.relname::text,g.f_geometry_column::text,g.srid,g.type::text FROM "
+            u"SELECT c.oid::integer,c.relname::text,g.f_geometry_column::text,g.srid,g.type::text,"
+            u"g.coord_dimension>2 FROM "
             u"pg_class c "
             "JOIN pg_namespace n ON n.oid=c.relnamespace "
             "JOIN geometry_columns g ON g.f_table_schema=n.nspname AND g.f_table_name=c.relname "
             "WHERE lower(c.relname)=lower($1) AND pg_table_is_visible(c.oid) ORDER BY c.relname<>$1, "
             "g.f_geometry_column<>'the_geom' LIMIT 1"_s,
             {name});
-        if (!rows->Next())
+        if (!rows->Next()) {
+            // What somebody may not read isn't listed there.
+            const QVariant mayRead =
+                database.GetValue(u"SELECT has_table_privilege(oid,'SELECT') FROM pg_class WHERE "
+                                  "lower(relname)=lower($1) AND pg_table_is_visible(oid)"_s,
+                                  {name});
+            if (mayRead.isValid() && !mayRead.toBool())
+                throw StoreError{u"permission denied for table "_s + name};
             return {};
+        }
         relation = rows->GetValue(0).toInt();
         table.name = rows->GetValue(1).toString();
         table.geometry = rows->GetValue(2).toString();
@@ -162,16 +181,29 @@ SqlTable PostgisDialect::Read(ISqlConnection& database, const QString& name) con
         if (type.endsWith(u'M') && type != "GEOM"_L1)
             type.chop(1);
         table.type = GeometryType(type);
+        table.hasHeights = rows->GetValue(5).toBool();
     }
+    const QString shape = Quoted(table.geometry);
+    if (table.srid == 0) {
+        // Then it is that of its rows, if they agree.
+        const auto systems = database.Query(
+            u"SELECT min(srid),max(srid) FROM (SELECT nullif(ST_SRID(%1),0) AS srid FROM %2) AS each"_s.arg(
+                shape, Quoted(table.name)));
+        if (systems->Next() && systems->GetValue(0) == systems->GetValue(1))
+            table.srid = systems->GetValue(0).toInt();
+    }
+    table.whole[table.geometry] = u"CASE WHEN ST_NDims(%1)>2 THEN ST_AsBinary(%1,'NDR') END"_s.arg(shape);
     if (table.srid > 0)
         table.system = SystemOfSrid(database, table.srid);
     table.gid = keyOf(database, relation, table.name);
     table.hasUniqueIds = !table.gid.isEmpty();
+    const bool canCompute = static_cast<PqConnection&>(database).GetVersion() >= 120000;
     const auto rows = database.Query(
         u"SELECT attname::text,atttypid::integer,atttypmod,attnotnull,"
-        "EXISTS(SELECT 1 FROM pg_index i WHERE i.indrelid=attrelid AND i.indnatts=1 AND i.indkey[0]=attnum "
-        "AND NOT i.indisprimary) "
-        "FROM pg_attribute WHERE attrelid=$1::integer::oid AND attnum>0 AND NOT attisdropped ORDER BY attnum"_s,
+        "EXISTS(SELECT 1 FROM pg_index i WHERE i.indrelid=attrelid AND %1 AND i.indkey[0]=attnum "
+        "AND NOT i.indisprimary),%2 "
+        "FROM pg_attribute WHERE attrelid=$1::integer::oid AND attnum>0 AND NOT attisdropped ORDER BY attnum"_s
+            .arg(ofOneColumn, canCompute ? u"attgenerated<>''"_s : u"false"_s),
         {relation});
     while (rows->Next()) {
         const QString column = rows->GetValue(0).toString();
@@ -195,6 +227,10 @@ SqlTable PostgisDialect::Read(ISqlConnection& database, const QString& name) con
             field.nullable = rows->GetValue(3).toInt() == 0;
             field.index = rows->GetValue(4).toInt();
             table.fields.push_back(field);
+            if (field.type == FeildType::DateTime)
+                table.whole[column] = Quoted(column) + u"::text"_s;
+            if (rows->GetValue(5).toBool())
+                table.computed << column;
             // What is no number, time or bytes the server itself writes as a text.
             table.select.push_back(Quoted(column) +
                                    (field.type == FeildType::Char ? u"::text"_s : QString()));

@@ -16,6 +16,7 @@ public:
     QString ColumnType(const CFeildDef& field) const override;
     QString ToWkb(const QString& column) const override;
     QString FromWkb(const QString& placeholder, int srid) const override;
+    QString NewShape(const QString& placeholder, const SqlTable& table) const override;
     QString InBox(const SqlTable& table, const RectB& box) const override;
     QString InsertTelling(const QString& insert, const QString& columns) const override
     {
@@ -27,8 +28,8 @@ public:
     QStringList GetTables(ISqlConnection& database) const override;
     SqlTable Read(ISqlConnection& database, const QString& name) const override;
     RectB GetBound(ISqlConnection& database, const SqlTable& table) const override;
-    void Create(ISqlConnection& database, const QString& name, const CGeoFeildList& fields, const QString& system,
-                FeatureType type) const override;
+    void Create(ISqlConnection& database, const QString& name, const CGeoFeildList& fields,
+                const QString& system, FeatureType type) const override;
     int Insert(ISqlConnection& database, const SqlTable& table, QStringList columns, QStringList values,
                std::vector<QVariant> bound, int id) const override;
     bool InsertRows(ISqlConnection& database, const SqlTable& table, const QStringList& columns,

@@ -1,5 +1,6 @@
 #include "mapengine/stores/sql/sql_dataset.h"
 
+#include "mapengine/map/core/free_names.h"
 #include "mapengine/map/core/geo_collection.h"
 #include "mapengine/map/core/wkb.h"
 #include "mapengine/stores/engine/field_value.h"
@@ -264,6 +265,8 @@ void SqlDataset::assign(Assignment& all, const CFeature& feature) const
         if (!fitting)
             throw StoreError{u"another kind of geometry"_s};
     }
+    if (auto arranged = dialect.Arranged(fitting ? *fitting : feature))
+        fitting = std::move(arranged);
     const CFeature& stored = fitting ? *fitting : feature;
     const auto add = [&](const QString& column, QVariant value) {
         if (column.isEmpty())
@@ -287,7 +290,46 @@ void SqlDataset::assign(Assignment& all, const std::vector<FieldAttrib>& values)
     }
 }
 
-std::pair<QStringList, std::vector<QVariant>> SqlDataset::bind(const Assignment& all) const
+std::vector<FieldAttrib> SqlDataset::stored(const std::vector<FieldAttrib>& values) const
+{
+    std::vector<FieldAttrib> some;
+    std::copy_if(values.begin(), values.end(), std::back_inserter(some), [this](const FieldAttrib& value) {
+        return !table.computed.contains(value.name, Qt::CaseInsensitive);
+    });
+    return some;
+}
+
+QVariant SqlDataset::partOf(const QString& column, const QVariant& whole) const
+{
+    if (column != table.geometry)
+        return FitValue(whole, fieldOf(column));
+    const auto shape = FromWkb(whole.toByteArray());
+    return shape ? ToWkb(*shape) : QVariant();
+}
+
+SqlDataset::Assignment SqlDataset::rowOf(const CFeature& feature,
+                                         const std::vector<FieldAttrib>& values) const
+{
+    Assignment all;
+    assign(all, feature);
+    assign(all, stored(values));
+    bool lacksHeights = table.hasHeights;
+    if (const auto row = removed.find(feature.GetGraphID()); row != removed.end()) {
+        for (const auto& [column, whole] : row->second) {
+            const qsizetype place = all.columns.indexOf(Quoted(column));
+            if (place < 0 || all.values[size_t(place)] != partOf(column, whole))
+                continue;
+            all.values[size_t(place)] = whole;
+            lacksHeights = lacksHeights && column != table.geometry;
+        }
+    }
+    // Some databases undo the whole edit when they find out themselves.
+    if (lacksHeights)
+        throw StoreError{u"the shapes of this dataset have heights"_s};
+    return all;
+}
+
+std::pair<QStringList, std::vector<QVariant>> SqlDataset::bind(const Assignment& all, bool isNew) const
 {
     QStringList texts;
     std::vector<QVariant> bound;
@@ -298,8 +340,9 @@ std::pair<QStringList, std::vector<QVariant>> SqlDataset::bind(const Assignment&
         }
         bound.push_back(all.values[i]);
         const QString text = dialect.Placeholder(int(bound.size()));
-        texts << (all.columns[qsizetype(i)] == Quoted(table.geometry) ? dialect.FromWkb(text, table.srid)
-                                                                      : text);
+        texts << (all.columns[qsizetype(i)] != Quoted(table.geometry) ? text
+                  : isNew                                             ? dialect.FromWkb(text, table.srid)
+                                                                      : dialect.NewShape(text, table));
     }
     return {texts, bound};
 }
@@ -307,10 +350,8 @@ std::pair<QStringList, std::vector<QVariant>> SqlDataset::bind(const Assignment&
 int SqlDataset::Insert(const CFeature& feature, const std::vector<FieldAttrib>& values)
 {
     return use([&](ISqlConnection& connection) {
-        Assignment all;
-        assign(all, feature);
-        assign(all, values);
-        const auto [texts, bound] = bind(all);
+        const Assignment all = rowOf(feature, values);
+        const auto [texts, bound] = bind(all, true);
         const int id = dialect.Insert(connection, table, all.columns, texts, bound, feature.GetGraphID());
         if (id == -1)
             throw StoreError{u"the ids of this dataset are used up"_s};
@@ -324,9 +365,7 @@ bool SqlDataset::InsertMany(const std::vector<StoredFeature>& features)
         QStringList columns;
         std::vector<std::vector<QVariant>> rows;
         for (const StoredFeature& each : features) {
-            Assignment all;
-            assign(all, *each.feature);
-            assign(all, each.values);
+            Assignment all = rowOf(*each.feature, each.values);
             if (each.feature->GetGraphID() != -1) {
                 all.columns << Quoted(table.gid);
                 all.values.push_back(qint64(each.feature->GetGraphID()));
@@ -344,28 +383,40 @@ void SqlDataset::InsertRecord(const std::vector<FieldAttrib>& values)
         Assignment all;
         std::vector<FieldAttrib> own;
         int id = -1;
-        for (const FieldAttrib& value : values) {
+        for (const FieldAttrib& value : stored(values)) {
             if (value.name.compare(table.gid, Qt::CaseInsensitive) == 0)
                 id = value.value.toInt();
             else
                 own.push_back(value);
         }
         assign(all, own);
-        const auto [texts, bound] = bind(all);
+        const auto [texts, bound] = bind(all, true);
         dialect.Insert(connection, table, all.columns, texts, bound, id);
     });
 }
 
-void SqlDataset::update(const Assignment& all, int id)
+void SqlDataset::update(Assignment all, int id)
 {
-    const auto [texts, bound] = bind(all);
-    QStringList parts;
-    for (qsizetype i = 0; i < all.columns.size(); ++i)
-        parts << all.columns[i] + u'=' + texts[i];
-    use([&, &bound = bound](ISqlConnection& connection) {
+    use([&](ISqlConnection& connection) {
         const QString where = u" WHERE "_s + Quoted(table.gid) + u'=' + QString::number(id);
-        if (connection.GetValue(u"SELECT count(*) FROM "_s + Quoted(table.name) + where).toInt() != 1)
-            throw StoreError{u"there is no feature %1"_s.arg(id)};
+        const qsizetype shape = all.columns.indexOf(Quoted(table.geometry));
+        const auto heights = shape < 0 ? table.whole.end() : table.whole.find(table.geometry);
+        {
+            const bool mayHave = heights != table.whole.end();
+            const auto row = connection.Query(u"SELECT "_s + (mayHave ? heights->second : u"1"_s) +
+                                              u" FROM "_s + Quoted(table.name) + where);
+            if (!row->Next())
+                throw StoreError{u"there is no feature %1"_s.arg(id)};
+            if (const QVariant whole = mayHave ? row->GetValue(0) : QVariant(); whole.isValid()) {
+                if (all.values[size_t(shape)] != partOf(table.geometry, whole))
+                    throw StoreError{u"feature %1 has heights, which would be lost"_s.arg(id)};
+                all.values[size_t(shape)] = whole;
+            }
+        }
+        const auto [texts, bound] = bind(all, false);
+        QStringList parts;
+        for (qsizetype i = 0; i < all.columns.size(); ++i)
+            parts << all.columns[i] + u'=' + texts[i];
         if (!parts.isEmpty())
             connection.Execute(u"UPDATE "_s + Quoted(table.name) + u" SET "_s + parts.join(u',') + where,
                                bound);
@@ -390,8 +441,27 @@ void SqlDataset::Remove(const std::vector<int>& ids)
 {
     use([&](ISqlConnection& connection) {
         const QString from = u" FROM "_s + Quoted(table.name) + u" WHERE "_s + idIn(ids);
-        const QString found = u"SELECT "_s + Quoted(table.gid) + from + dialect.LockText();
-        if (connection.GetValue(u"SELECT count(*) FROM (%1) found"_s.arg(found)).toULongLong() != ids.size())
+        QStringList columns = {Quoted(table.gid)};
+        for (const auto& [column, whole] : table.whole)
+            columns << whole;
+        size_t found = 0;
+        {
+            const auto rows = connection.Query(u"SELECT "_s + columns.join(u',') + from + dialect.LockText());
+            for (; rows->Next(); ++found) {
+                std::map<QString, QVariant> row;
+                int place = 0;
+                for (const auto& [column, whole] : table.whole) {
+                    const QVariant value = rows->GetValue(++place);
+                    if (value.isValid() && value != partOf(column, value))
+                        row[column] = value;
+                }
+                const int id = IdOf(rows->GetValue(0));
+                removed.erase(id);
+                if (!row.empty())
+                    removed[id] = std::move(row);
+            }
+        }
+        if (found != ids.size())
             throw StoreError{u"there is no such feature"_s};
         connection.Execute(u"DELETE"_s + from);
     });

@@ -58,9 +58,15 @@ private:
     void ask(const SqlDatabase::Work& work);
     void assign(Assignment& all, const CFeature& feature) const;
     void assign(Assignment& all, const std::vector<FieldAttrib>& values) const;
+    /// All that a row gets which is new, or comes back.
+    Assignment rowOf(const CFeature& feature, const std::vector<FieldAttrib>& values) const;
+    /// Without what the database fills alone.
+    std::vector<FieldAttrib> stored(const std::vector<FieldAttrib>& values) const;
     /// What stands for the values in a statement, and which of them are bound.
-    std::pair<QStringList, std::vector<QVariant>> bind(const Assignment& all) const;
-    void update(const Assignment& all, int id);
+    std::pair<QStringList, std::vector<QVariant>> bind(const Assignment& all, bool isNew) const;
+    void update(Assignment all, int id);
+    /// What a feature, or its value, holds of a column.
+    QVariant partOf(const QString& column, const QVariant& whole) const;
     const CFeildDef& fieldOf(const QString& name) const;
     /// The condition for features by their ids.
     QString idIn(std::span<const int> ids) const;
@@ -75,4 +81,6 @@ private:
     std::shared_ptr<SqlDatabase> database;
     const SqlDialect& dialect;
     SqlTable table;
+    /// What rows held when they were removed, by their ids and columns, where features hold less of it.
+    std::map<int, std::map<QString, QVariant>> removed;
 };

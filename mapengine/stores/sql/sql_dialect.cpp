@@ -19,13 +19,6 @@ QString Literal(const QString& text)
     return u'\'' + QString(text).replace(u'\'', u"''"_s) + u'\'';
 }
 
-bool IsPlainName(const QString& name)
-{
-    return !name.isEmpty() && std::all_of(name.begin(), name.end(), [](QChar letter) {
-        return letter.isLetterOrNumber() || letter == u'_' || letter.isSurrogate();
-    });
-}
-
 int IdOf(const QVariant& value)
 {
     bool isWhole = false;

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <map>
+
 #include "mapengine/stores/sql/sql_connection.h"
 
 /// A table of features, with the names of its columns as it spells them. A column that it lacks has no name,
@@ -11,7 +13,12 @@ struct SqlTable
     bool hasUniqueIds = true; ///< else nothing can be changed: it might be another row
     CGeoFeildList fields;
     std::vector<QString> select; ///< for each field, what reads it
+    QStringList computed;        ///< fields that the database fills alone
+    /// Columns of which features hold only a part, with what reads all of it: times with fractions of
+    /// seconds, and those shapes (as WKB) that have heights or measures.
+    std::map<QString, QString> whole;
     FeatureType type = FeatureType::None;
+    bool hasHeights = false; ///< all its shapes have them, or measures
     int srid = 0;
     QString system;       ///< definition of the coordinate system; empty where there is none
     bool indexed = false; ///< by place
@@ -19,8 +26,6 @@ struct SqlTable
 
 /// "name", whatever the name is.
 QString Quoted(const QString& name);
-/// Whether a new table or column may have the name: letters, digits and underscores.
-bool IsPlainName(const QString& name);
 /// 'text'
 QString Literal(const QString& text);
 
@@ -50,6 +55,13 @@ public:
     virtual QString AddColumn() const { return QStringLiteral(" ADD COLUMN "); }
     virtual QString ToWkb(const QString& column) const = 0;
     virtual QString FromWkb(const QString& placeholder, int srid) const = 0;
+    /// The same for a row that has a shape already.
+    virtual QString NewShape(const QString& placeholder, const SqlTable& table) const
+    {
+        return FromWkb(placeholder, table.srid);
+    }
+    /// The parts of a shape as the database keeps them; null where it keeps them as they are.
+    virtual std::unique_ptr<CFeature> Arranged(const CFeature&) const { return nullptr; }
     /// A condition for features that may meet a box, which may be left out.
     virtual QString InBox(const SqlTable& table, const RectB& box) const = 0;
     /// A caller's condition or query in the words of the database.

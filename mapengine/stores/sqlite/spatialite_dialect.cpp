@@ -4,6 +4,7 @@
 #include <QFileInfo>
 #include <QRegularExpression>
 
+#include "mapengine/map/core/geo_collection.h"
 #include "mapengine/stores/sql/coordinate_systems.h"
 #include "mapengine/stores/sqlite/sqlite_connection.h"
 
@@ -163,10 +164,11 @@ SqlTable SpatialiteDialect::Read(ISqlConnection& database, const QString& name) 
                                .GetValue(u"SELECT count(*) FROM pragma_table_info('geometry_columns') WHERE "
                                          "name='geometry_type'"_s)
                                .toInt() == 0;
-        const auto rows = database.Query(
-            u"SELECT f_geometry_column,srid,%1,spatial_index_enabled FROM geometry_columns WHERE "
-            "lower(f_table_name)=lower(%2)"_s.arg(isOld ? u"type"_s : u"geometry_type"_s,
-                                                  Literal(table.name)));
+        const auto rows =
+            database.Query(u"SELECT f_geometry_column,srid,%1,spatial_index_enabled,coord_dimension FROM "
+                           u"geometry_columns WHERE "
+                           "lower(f_table_name)=lower(%2)"_s.arg(isOld ? u"type"_s : u"geometry_type"_s,
+                                                                 Literal(table.name)));
         if (!rows->Next())
             return {};
         table.geometry = rows->GetValue(0).toString();
@@ -176,6 +178,8 @@ SqlTable SpatialiteDialect::Read(ISqlConnection& database, const QString& name) 
                      : type <= 7 ? FeatureType(type)
                                  : FeatureType::None;
         table.indexed = rows->GetValue(3).toInt() == 1;
+        const QString dimension = rows->GetValue(4).toString();
+        table.hasHeights = dimension != "2"_L1 && dimension != "XY"_L1;
     }
     if (table.srid != noSystem)
         table.system = SystemOfSrid(database, table.srid);
@@ -224,8 +228,12 @@ SqlTable SpatialiteDialect::Read(ISqlConnection& database, const QString& name) 
             table.fields.push_back(field);
             // Alone, the name of a column that has been dropped since would be taken for a text.
             table.select.push_back(Quoted(table.name) + u'.' + Quoted(column));
+            if (field.type == FeildType::DateTime)
+                table.whole[column] = table.select.back();
         }
     }
+    table.whole[table.geometry] =
+        u"CASE WHEN ST_NDims(%1)>2 THEN AsBinary(%1) END"_s.arg(Quoted(table.geometry));
     if (isNumbered) {
         for (const QString& own : {u"ROWID"_s, u"_ROWID_"_s, u"OID"_s}) {
             if (table.gid.isEmpty() && !columns.contains(own, Qt::CaseInsensitive))
@@ -260,6 +268,33 @@ QString SpatialiteDialect::FromWkb(const QString& placeholder, int srid) const
     // It answers nothing to shapes that it doesn't understand. They must be refused, not stored as nothing,
     // and before its triggers see them: those undo the whole edit.
     return u"coalesce(GeomFromWKB(%1,%2),refuse_shape())"_s.arg(placeholder).arg(srid);
+}
+
+/// Adds the simple shapes of a kind that are in a collection, also those of its multi features.
+static void addParts(const CGeoCollection& whole, FeatureType kind, CGeoCollection& parts)
+{
+    for (int i = 0; i < whole.GetFeatureCount(); ++i) {
+        const CFeature& part = *whole.GetSubFeature(i);
+        if (part.GetType() == FeatureType::Collection)
+            throw StoreError{u"a collection in a collection, which these files cannot hold"_s};
+        if (const auto* several = dynamic_cast<const CGeoCollection*>(&part))
+            addParts(*several, kind, parts);
+        else if (part.GetType() == kind)
+            parts.AddFeature(part.Clone());
+    }
+}
+
+/// A collection comes back as points, lines and areas, and what its parts have would be mixed up.
+std::unique_ptr<CFeature> SpatialiteDialect::Arranged(const CFeature& feature) const
+{
+    if (feature.GetType() != FeatureType::Collection)
+        return nullptr;
+    auto parts = std::make_unique<CGeoCollection>();
+    for (const FeatureType kind : {FeatureType::Point, FeatureType::PolyLine, FeatureType::Polygon})
+        addParts(static_cast<const CGeoCollection&>(feature), kind, *parts);
+    parts->symbolStyle = feature.symbolStyle;
+    parts->labelInfo = feature.labelInfo;
+    return parts;
 }
 
 static QString coordinate(double value)

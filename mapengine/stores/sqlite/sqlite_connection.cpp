@@ -169,7 +169,8 @@ private:
     bool hasRow = false;
 };
 
-/// The usual file system, but a journal that lies beside a file can't name others: SQLite would delete them.
+/// The usual file system, where only files are opened: a pipe might never end. A journal that lies beside a
+/// file can't name others, which SQLite would delete.
 static const char* filesAlone()
 {
     static sqlite3_vfs* const usual = sqlite3_vfs_find(nullptr);
@@ -177,7 +178,8 @@ static const char* filesAlone()
     static const bool ready = [] {
         alone.zName = "alone";
         alone.xOpen = [](sqlite3_vfs*, const char* name, sqlite3_file* file, int flags, int* given) {
-            if ((flags & SQLITE_OPEN_SUPER_JOURNAL) == 0)
+            const QFileInfo found(QString::fromUtf8(name)); // which temporary files lack
+            if ((flags & SQLITE_OPEN_SUPER_JOURNAL) == 0 && (found.isFile() || !found.exists()))
                 return usual->xOpen(usual, name, file, flags, given);
             file->pMethods = nullptr;
             return SQLITE_CANTOPEN;
@@ -190,8 +192,6 @@ static const char* filesAlone()
 SqliteConnection::SqliteConnection(const QString& path, Mode mode)
 {
     const bool inMemory = path.startsWith(memoryPrefix);
-    if (!inMemory && mode != Mode::Create && !QFileInfo(path).isFile())
-        throw StoreError{path + u" is no file"_s};
     // A name that doesn't begin with "/" could be an address, which says how it is opened.
     const QString name =
         inMemory ? u'/' + path.sliced(memoryPrefix.size()) : QFileInfo(path).absoluteFilePath();

@@ -1,5 +1,7 @@
 // Tiles that lie ready on a disk, in levels of their own sizes.
 
+#include <sys/stat.h>
+
 #include <QPainter>
 #include <QTemporaryDir>
 #include <QtEndian>
@@ -140,6 +142,11 @@ void TilePyramidTest::namesAreNoPaths()
     QString error;
     QVERIFY(pyramid.Load({1, 0, 0}, http, error).isNull());
     QVERIFY(!error.isEmpty());
+
+    // Nor of pipes, which would never end.
+    QVERIFY(index.remove());
+    QCOMPARE(mkfifo(index.fileName().toUtf8().data(), 0600), 0);
+    QVERIFY(!CFstreamProvider().Open(root.path(), http));
 }
 
 QTEST_MAIN(TilePyramidTest)

@@ -44,7 +44,8 @@ void OnlyReadTest::initTestCase()
 {
     QVERIFY(server.listen(QHostAddress::LocalHost));
     address = u"http://127.0.0.1:%1/"_s.arg(server.serverPort());
-    QCOMPARE(mkfifo(path(u"pipe"_s).toUtf8().data(), 0600), 0);
+    for (const QString& name : {u"pipe"_s, u"pipe.db"_s})
+        QCOMPARE(mkfifo(path(name).toUtf8().data(), 0600), 0);
     SqliteConnection(path(u"small.sqlite"_s), SqliteConnection::Mode::Create).Execute(u"CREATE TABLE a(b)"_s);
 }
 
@@ -109,7 +110,7 @@ void OnlyReadTest::onlyFilesAreOpened()
     for (const QString& name :
          {u"/vsicurl/"_s + address, path(u"pipe"_s), folder.path(), u"ODBC:DRIVER=/nowhere.so"_s,
           u"PG:host=127.0.0.1 port=%1"_s.arg(server.serverPort()),
-          u"<OGRVRTDataSource><OGRVRTLayer name=\"a\"/></OGRVRTDataSource>"_s,
+          u"<OGRVRTDataSource><OGRVRTLayer name=\"a\"/></OGRVRTDataSource>"_s, path(u"pipe.db"_s),
           u"file:"_s + path(u"small.sqlite"_s) + u"?vfs=unix-none&as=.db"_s}) {
         QString error;
         QVERIFY2(!CGeoDataProvider::OpenDataset(name, {}, 0, error), qPrintable(name));
@@ -168,22 +169,28 @@ void OnlyReadTest::viewsOfOthers_data()
 void OnlyReadTest::viewsOfOthers()
 {
     QFETCH(const QString, ending);
-    const QString file = path(u"calls"_s + ending), made = path(u"made.db"_s);
-    QFile::remove(made);
-    QCOMPARE(CGeoDataProvider::CreateDataset(made, {}, {}, {}, FeatureType::Point), QString());
-    {
-        SqliteConnection database(made, SqliteConnection::Mode::Write);
-        database.Execute(u"DROP TABLE maindata"_s);
-        database.Execute(u"CREATE TABLE pragma_function_list(name,builtin,type,enc,narg,flags)"_s);
-        database.Execute(
-            u"CREATE VIEW maindata AS SELECT 1 AS gid,x'00' AS the_geom,XB_Create(x'00',1,'%1') AS n"_s.arg(
-                address));
+    for (const auto& [call, isHarmless] : {std::pair(u"X(Centroid(GeomFromText('POINT(5 6)')))"_s, true),
+                                           std::pair(u"XB_Create(x'00',1,'%1')"_s.arg(address), false)}) {
+        const QString made = path(u"made.db"_s), file = path(u"calls%1"_s.arg(isHarmless) + ending);
+        QFile::remove(made);
+        QCOMPARE(CGeoDataProvider::CreateDataset(made, {}, {}, {}, FeatureType::Point), QString());
+        {
+            SqliteConnection database(made, SqliteConnection::Mode::Write);
+            database.Execute(u"DROP TABLE maindata"_s);
+            database.Execute(u"CREATE TABLE pragma_function_list(name,builtin,type,enc,narg,flags)"_s);
+            database.Execute(
+                u"CREATE VIEW maindata AS SELECT 1 AS gid,MakePoint(1,2,999999) AS the_geom,%1 AS n"_s.arg(
+                    call));
+        }
+        QVERIFY(QFile::copy(made, file));
+        QString error;
+        const auto opened = CGeoDataProvider::OpenDataset(file, {}, 0, error);
+        CGeoDataSets rows = opened ? opened->FetchAll() : CGeoDataSets();
+        QCOMPARE(rows.GetNext() != nullptr, isHarmless);
+        if (isHarmless)
+            QCOMPARE(rows.GetFeildDouble(rows.GetFeildIndex(u"n")), 5);
+        QVERIFY(!server.waitForNewConnection(100));
     }
-    QVERIFY(QFile::copy(made, file));
-    QString error;
-    if (const auto opened = CGeoDataProvider::OpenDataset(file, {}, 0, error))
-        opened->FetchAll().GetNext();
-    QVERIFY(!server.waitForNewConnection(100));
 }
 
 /// SQLite deletes the file that a journal beside a dataset names.
@@ -205,6 +212,8 @@ void OnlyReadTest::journalsOfOthers()
     openDataset(dataset, {});
     QVERIFY(QFile::exists(other));
     QVERIFY(openDataset(dataset, {}));
+    QCOMPARE(mkfifo((dataset + u"-journal"_s).toUtf8().data(), 0600), 0);
+    QVERIFY(!openDataset(dataset, {}));
 }
 
 QTEST_MAIN(OnlyReadTest)

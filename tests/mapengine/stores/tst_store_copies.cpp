@@ -22,6 +22,7 @@ private slots:
     void cleanupTestCase() { server.reset(); }
     void townThroughAllStores();
     void longNamesOfFields();
+    void signsInNamesOfFields();
     void someAreRefused();
 
 private:
@@ -158,6 +159,39 @@ void StoreCopiesTest::longNamesOfFields()
             values << rows.GetFeildString(i);
         QCOMPARE(values.join(u' '), u"420106 7 8"_s);
         last = store;
+    }
+}
+
+/// Which other programs allow.
+void StoreCopiesTest::signsInNamesOfFields()
+{
+    const QString path = folder.filePath(u"rivers.dbx"_s);
+    QCOMPARE(CGeoDataProvider::CreateDataset(path, u"rivers"_s, {makeFeild(u"dist_m"_s, FeildType::Integer)},
+                                             {}, FeatureType::Point),
+             QString());
+    for (const QString& name : {u"dist.m"_s, u"长 km"_s})
+        QVERIFY(openDataset(path, u"rivers"_s)
+                    ->ExecSql(u"ALTER TABLE rivers ADD COLUMN \"%1\" integer"_s.arg(name)));
+    const auto rivers = openDataset(path, u"rivers"_s);
+    const CGeoFeildList fields = rivers->GetFeildList();
+    std::vector<FieldAttrib> values;
+    for (const CFeildDef& field : fields)
+        values.push_back({field.name, field.type, qint64(values.size())});
+    CGeoPoint point({1, 1});
+    QVERIFY(rivers->BeginEdit() && rivers->InsertElement(point, values));
+    QCOMPARE(answerTo([&](auto done) { rivers->CommitEdit(done); }), QString());
+    for (const QString& target : {u"copy.dbx"_s, u"copy.shp"_s, u"copy.tab"_s}) {
+        const QString copied = folder.filePath(target);
+        QCOMPARE(CGeoDataProvider::CreateDataset(copied, u"copy"_s, fields, {}, FeatureType::Point),
+                 QString());
+        const auto store = openDataset(copied, u"copy"_s);
+        QCOMPARE(copy(*rivers, *store).copied, 1);
+        CGeoDataSets rows = store->FetchAll();
+        QVERIFY(rows.GetNext());
+        QStringList all;
+        for (int i = 0; i < int(fields.size()); ++i)
+            all << store->GetFeildList()[size_t(i)].name + u'=' + rows.GetFeildString(i);
+        QCOMPARE(all, QStringList({u"dist_m=0"_s, u"dist_m_1=1"_s, u"长_km=2"_s}));
     }
 }
 

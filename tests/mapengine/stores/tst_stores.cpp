@@ -36,6 +36,22 @@ Ids idsOf(CGeoDataSets rows)
     return ids;
 }
 
+/// The simple shapes of which a feature consists, and where the names of areas stand.
+QStringList partsOf(const CFeature& feature)
+{
+    QStringList parts;
+    if (const auto* several = dynamic_cast<const CGeoCollection*>(&feature)) {
+        for (int i = 0; i < several->GetFeatureCount(); ++i)
+            parts += partsOf(*several->GetSubFeature(i));
+    } else {
+        const auto* area = dynamic_cast<const CGeoPolygon*>(&feature);
+        const PointD name = area ? area->CalLabelPos() : PointD();
+        parts << ToWkt(feature) + u" %1 %2"_s.arg(name.x).arg(name.y);
+    }
+    parts.sort();
+    return parts;
+}
+
 } // namespace
 
 class StoresTest : public Test
@@ -53,6 +69,8 @@ private slots:
     void sharedTransaction();
     void shapesFitTheirDataset_data() { everyStore_data(); }
     void shapesFitTheirDataset();
+    void collectionsStayWhole_data() { everyStore_data(); }
+    void collectionsStayWhole();
     void slowStepsAreTakenBack();
     void tablesOfOthers();
     void connectionsHaveNames();
@@ -310,6 +328,35 @@ void StoresTest::shapesFitTheirDataset()
     QCOMPARE(rows.GetNext()->GetType(), FeatureType::MultiPolygon);
     QCOMPARE(rows.GetCur()->GetEnvelope(), RectB(0, 0, 2, 1));
     areas->CancelEdit();
+}
+
+void StoresTest::collectionsStayWhole()
+{
+    QFETCH(QString, path);
+    QFETCH(const bool, several);
+    const QString name = several ? u"mixed"_s : u"maindata"_s;
+    path.replace(u"Town.DB"_s, u"Mixed.DB"_s);
+    QCOMPARE(CGeoDataProvider::CreateDataset(path, name, {}, {}, FeatureType::None), QString());
+    const Provider mixed = openDataset(path, name);
+    QVERIFY(mixed->BeginEdit());
+    CGeoCollection collection;
+    CGeoMultiPolygon areas;
+    for (const double x : {100, 200}) {
+        CGeoPolygon area = CGeoPolygon::CreateRectangle({x, 0, x + 10, 10});
+        area.labelPos = {x + 1, 2};
+        areas.CopyFeature(area);
+    }
+    collection.AddFeature(areas.Clone());
+    for (const QString& part : {u"LINESTRING (0 0, 3 4)"_s, u"MULTIPOINT (1 2, 3 4)"_s, u"POINT (5 6)"_s})
+        collection.AddFeature(FromWkt(part));
+    collection.symbolStyle.FrontColor = 0xffff0000;
+    QVERIFY2(mixed->InsertElement(collection), qPrintable(mixed->GetError()));
+    CGeoDataSets rows = mixed->GetFeatureById({collection.GetGraphID()});
+    const CFeature* stored = rows.GetNext();
+    QVERIFY(stored);
+    QCOMPARE(partsOf(*stored), partsOf(collection));
+    QCOMPARE(stored->symbolStyle, collection.symbolStyle);
+    mixed->CancelEdit();
 }
 
 /// Nobody waits for a step that takes long, and it leaves nothing; what was done before stays.

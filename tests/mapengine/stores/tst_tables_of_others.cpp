@@ -27,6 +27,7 @@ private slots:
     void columnsGoMeanwhile();
     void numbersOfTheServer();
     void webMaps();
+    void rightsThatAreGone();
     void countAfterLostCommit();
     void whatCannotBeShown();
     void hugeValuesAreRefused();
@@ -217,6 +218,23 @@ void TablesOfOthersTest::webMaps()
         QSKIP("no PostGIS server");
     run(server->GetConnection(), {u"CREATE TABLE web(gid serial PRIMARY KEY,geom geometry(Point,3857))"_s});
     QCOMPARE(openDataset(server->GetConnection(), u"web"_s)->GetSpatialRef()->GetEpsgCode(), 900913);
+}
+
+/// The table is there all the same.
+void TablesOfOthersTest::rightsThatAreGone()
+{
+    if (!server->IsThere())
+        QSKIP("no PostGIS server");
+    const QString path = server->GetConnection(), guest = QString(path).replace(u"=mapper"_s, u"=guest"_s);
+    run(path, {u"CREATE ROLE guest LOGIN"_s, u"GRANT SELECT ON \"any\" TO guest"_s});
+    const Provider seen = openDataset(guest, u"any"_s);
+    QVERIFY(openDataset(path, u"any"_s)->ExecSql(u"REVOKE ALL ON \"any\" FROM guest"_s));
+    CGeoDataSets rows = seen->QueryDataByBound({0, 0, 2, 2});
+    QVERIFY(!rows.GetNext());
+    QString error;
+    QVERIFY(!CGeoDataProvider::OpenDataset(guest, u"any"_s, 0, error));
+    for (const QString& told : {rows.GetError(), error})
+        QVERIFY2(told.contains(u"permission denied"_s), qPrintable(told));
 }
 
 void TablesOfOthersTest::countAfterLostCommit()

@@ -201,6 +201,7 @@ void LogTextsTest::pagesOfALongList()
     go(CRecordCtrl::Previous, 200);
     QCOMPARE(way.join(u' '), u"101-200 201-250 101-200 151-250 51-150 151-250 1-200"_s);
     QCOMPARE(LogPages().moves(), 0);
+    QCOMPARE((LogPages{30, 0, 30}.moves()), 0);
 }
 
 void LogTextsTest::spansStayShort()
@@ -223,6 +224,16 @@ void LogTextsTest::spansStayShort()
     year.findChildren<QDateEdit*>()[1]->setDate(yesterday.addDays(-1));
     QCOMPARE(year.start(), QDateTime(yesterday.addDays(-1), QTime(0, 0), Qt::OffsetFromUTC, 8 * 3600));
     QCOMPARE(year.end(), year.start().addSecs(86'399));
+
+    // On the way from one day to another, typed times meet.
+    LogTimeSpan typed(LogTimeSpan::Calendar::Platform, 366, 1);
+    for (auto time : typed.findChildren<QTimeEdit*>())
+        time->setTime({8, 0});
+    const QList<QDateEdit*> days = typed.findChildren<QDateEdit*>();
+    days[1]->setDate({2026, 3, 8});
+    days[0]->setDate({2026, 3, 7});
+    QCOMPARE(typed.start().time(), QTime(8, 0));
+    QCOMPARE(typed.end(), typed.start().addDays(1));
 }
 
 void LogTextsTest::spansEndNowUntilTheyAreChanged()

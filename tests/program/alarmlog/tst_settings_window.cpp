@@ -396,9 +396,11 @@ void SettingsWindowTest::saysThatRowsAreMissing()
     Window::button(alarms, 417)->click();
     Window::button(&other, 417)->click();
     QTRY_VERIFY_WITH_TIMEOUT(alarmList->count() > 0 && otherList->count() > 0, longest);
+    QVERIFY(!Window::button(alarms, 418)->isEnabled()); // a file would end here
     shell.platform.reply("QueryAlarmEventLog", {.code = 4});
     QTRY_VERIFY_WITH_TIMEOUT(says(alarms, fillText(LoadText(1569), {alarmList->count()})), longest);
     QTRY_VERIFY_WITH_TIMEOUT(says(&other, fillText(LoadText(1569), {otherList->count()})), longest);
+    QVERIFY(Window::button(alarms, 418)->isEnabled());
     const int some = alarmList->count(), others = otherList->count();
     QVERIFY(some > 0 && others > 0);
 

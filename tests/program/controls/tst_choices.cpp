@@ -154,14 +154,25 @@ void ChoicesTest::checkedEntriesAreNamed()
     CCheckComboBox box;
     box.setItems({u"a"_s, u"b"_s, u"c"_s}, true);
     box.show();
+    QVERIFY(QTest::qWaitForWindowActive(&box));
     QSignalSpy changed(&box, &CCheckComboBox::checksChanged);
-    box.showPopup();
+    // The list opens under the mouse, between press and release.
+    QTest::mousePress(box.windowHandle(), Qt::LeftButton, {}, box.rect().center());
+    QTRY_VERIFY(box.view()->isVisible());
+    QTest::mouseRelease(box.view()->viewport(), Qt::LeftButton, {}, QPoint(20, 10));
+    QCOMPARE(changed.count(), 0);
+
     click(*box.view(), 1, 0);
     QVERIFY(box.view()->isVisible()); // it stays open
     QCOMPARE(box.checkedItems(), std::vector<int>({0, 2}));
     QVERIFY(!box.areAllChecked());
+    click(*box.view(), 2, 0);
+    const QRect last = box.view()->visualRect(box.model()->index(2, 0));
+    QTest::mouseDClick(box.view()->viewport(), Qt::LeftButton, {}, last.center()); // quickly, and back
+    QTest::mouseRelease(box.view()->viewport(), Qt::LeftButton, {}, last.center());
+    QCOMPARE(box.checkedItems(), std::vector<int>({0, 2}));
     QTest::keyClick(box.view(), Qt::Key_Space);
-    QCOMPARE(changed.count(), 2);
+    QCOMPARE(changed.count(), 4);
     box.hidePopup();
 }
 

@@ -66,7 +66,9 @@ void TimeFieldTest::takesTimesAsPeopleTypeThem()
         QTest::mouseClick(field.lineEdit(), Qt::LeftButton, {}, field.place(clicked));
         if (isDouble)
             QTest::mouseDClick(field.lineEdit(), Qt::LeftButton, {}, field.place(clicked));
-        QTest::keyClicks(&field, typed);
+        for (const QChar character : typed) // Shift goes down before its colon
+            QTest::keyClick(&field, character.toLatin1(),
+                            character == u':' ? Qt::ShiftModifier : Qt::NoModifier);
         field.interpretText();
         QTEST(field.text(), "expected");
     }

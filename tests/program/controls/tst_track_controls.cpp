@@ -4,6 +4,7 @@
 
 #include "program/controls/gps_time_line.h"
 #include "program/controls/platform_day.h"
+#include "program/controls/png_button.h"
 #include "program/controls/record_time_line.h"
 #include "program/controls/theme.h"
 #include "program/controls/velocity_curve.h"
@@ -59,6 +60,7 @@ private slots:
     void theCurveHasTheColoursOfTheMap();
     void aDayIsDrawnWithItsPeaks();
     void theOperatorZoomsAwayFromWhatPlays();
+    void buttonsKeepWhatPlaysInItsPlace();
 };
 
 void TrackControlsTest::pagesOfVehiclesShowTheSameSpan()
@@ -199,6 +201,41 @@ void TrackControlsTest::theOperatorZoomsAwayFromWhatPlays()
     // A single row is no higher than one of several.
     line.SetSegments(0, {{PlatformDay::at(day), PlatformDay::at(day.addDays(1)), 1}});
     QVERIFY(count(line, Theme::onLine) <= 720 * 24);
+}
+
+void TrackControlsTest::buttonsKeepWhatPlaysInItsPlace()
+{
+    CRecordTimeCtrl line;
+    line.SetRowCount(1);
+    line.SetTimeRange(day, day);
+    CVelocityCurveCtrl curve;
+    curve.SetTimeRange(day, day);
+    const QDateTime playing = PlatformDay::at(day, QTime(19, 10));
+    line.SetRowTime(0, playing);
+    curve.SetCurrentTime(playing);
+    for (QWidget* control : std::initializer_list<QWidget*>{&line, &curve}) {
+        control->resize(900, 300);
+        control->show();
+        // Its mark is the only white line from top to bottom.
+        const auto place = [control] {
+            const QImage picture = control->grab().toImage();
+            for (int x = 0; x < picture.width(); ++x) {
+                if (picture.pixelColor(x, 40) == QColor(Theme::strongText) &&
+                    picture.pixelColor(x, 46) == QColor(Theme::strongText))
+                    return x;
+            }
+            return -1;
+        };
+        const int before = place();
+        QVERIFY(before > 0);
+        const QList<CPngButton*> buttons = control->findChildren<CPngButton*>();
+        for (const int button : {0, 0, 0, 1}) { // nearer, and a step back
+            QTest::mouseClick(buttons[button], Qt::LeftButton);
+            QCOMPARE(place(), before);
+        }
+        control->resize(95, 100); // too narrow for a drive
+        control->grab();
+    }
 }
 
 QTEST_MAIN(TrackControlsTest)

@@ -118,7 +118,7 @@ void VehiclesPastTest::fuelIsStolenInLayBys()
 void VehiclesPastTest::vehiclesHaveTheirStates()
 {
     using State = CGpsInfoTimeCtrl::State;
-    RecordAnalysis analysis(client->app.library);
+    RecordAnalysis analysis(client->app.library, client->app.devices);
     std::map<DeviceId, State> states;
     connect(&analysis, &RecordAnalysis::analysed, this,
             [&states](const DeviceId& vehicle, State state) { states[vehicle.device()] = state; });

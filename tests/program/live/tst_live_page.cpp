@@ -2,6 +2,7 @@
 #include <QCursor>
 #include <QLayout>
 #include <QLineEdit>
+#include <QScrollBar>
 #include <QSignalSpy>
 #include <QSplitter>
 #include <QTableView>
@@ -20,7 +21,7 @@ using namespace Qt::StringLiterals;
 namespace {
 struct LivePage : Client
 {
-    LivePage()
+    explicit LivePage(const DemoOptions& options = {.vehicles = 8}) : Client(options)
     {
         page.resize(1400, 860);
         page.show();
@@ -72,6 +73,8 @@ private slots:
     void showsWhereVehiclesAre();
     void listsTheFleet();
     void keepsTheLatestAlarms();
+    void newRowsLeaveTheOthersInView_data();
+    void newRowsLeaveTheOthersInView();
     void opensVideoFromTheTree();
     void keepsWhatBelongsToSilentAreas();
     void searchesForTheTextAsItStands();
@@ -119,6 +122,18 @@ void LivePageTest::showsWhereVehiclesAre()
     QCOMPARE(second.row(), 0);
     QCOMPARE(second.sibling(0, 0).data().toString(), u"1"_s);
 
+    // An order that has gone isn't shown any more.
+    QSignalSpy isSorted(&list, &VehicleList::sortedChanged);
+    GIS_CAR_PIN slower = pin(2);
+    slower.gps.speed = 1;
+    list.update(slower);
+    QCOMPARE(isSorted.size(), 0); // they stand by their names
+    list.sort(7, Qt::DescendingOrder);
+    slower.gps.speed = 99;
+    list.update(slower);
+    QCOMPARE(isSorted.size(), 2);
+    QVERIFY(isSorted[0][0].toBool() && !isSorted[1][0].toBool());
+
     list.setOnLine(pin(1).gps.PUID, false);
     list.setAlarm(pin(2).gps.PUID, true);
     list.sort(1, Qt::AscendingOrder);
@@ -157,13 +172,11 @@ void LivePageTest::keepsTheLatestAlarms()
     EventDispatcher& events = live.app.events;
     const DeviceId vehicle = live.cameras.front().PUID;
     const CSortListCtrl* alarms = live.list(CBottomChildPreview::Alarms);
-    for (int i = 1; i <= 500; ++i)
+    for (int i = 1; i <= 501; ++i)
         emit events.alarmRow(QString::number(i), u"source"_s, u"text"_s, vehicle);
     QCOMPARE(alarms->topLevelItemCount(), 500);
-    QCOMPARE(alarms->topLevelItem(0)->text(1), u"500"_s);
-    emit events.alarmRow(u"501"_s, u"source"_s, u"text"_s, vehicle);
-    QCOMPARE(alarms->topLevelItemCount(), 1);
-    QCOMPARE(alarms->topLevelItem(0)->text(0), u"1"_s);
+    QCOMPARE(alarms->topLevelItem(0)->text(0), u"501"_s);
+    QCOMPARE(alarms->topLevelItem(499)->text(1), u"2"_s);
 
     CSortListCtrl* last = live.list(CBottomChildPreview::Events);
     const CSortListCtrl* ofOne = live.list(CBottomChildPreview::Events, 1);
@@ -207,6 +220,44 @@ void LivePageTest::keepsTheLatestAlarms()
     QVERIFY(picture() != onLine);
     emit live.app.deviceTree.loaded();
     QCOMPARE(picture(), onLine);
+}
+
+void LivePageTest::newRowsLeaveTheOthersInView_data()
+{
+    QTest::addColumn<CBottomChildPreview::List>("kind");
+    QTest::addColumn<int>("rowsBefore");
+    QTest::newRow("alarms") << CBottomChildPreview::Alarms << 30;
+    QTest::newRow("more alarms than are kept") << CBottomChildPreview::Alarms << 495;
+    QTest::newRow("events") << CBottomChildPreview::Events << 30;
+    QTest::newRow("locks") << CBottomChildPreview::Locks << 30;
+}
+
+void LivePageTest::newRowsLeaveTheOthersInView()
+{
+    QFETCH(const CBottomChildPreview::List, kind);
+    QFETCH(const int, rowsBefore);
+    LivePage live({.vehicles = 40});
+    live.bottom().lists().setCurrentIndex(kind);
+    CSortListCtrl* list = live.list(kind);
+    const auto happens = [&](int number) {
+        AlarmEvent event;
+        event.alarm.PUID = DeviceId(live.platform.devices()[size_t(number % 40)].PUID);
+        if (kind == CBottomChildPreview::Alarms)
+            emit live.app.events.alarmRow(u"time"_s, u"source"_s, u"text"_s, event.alarm.PUID);
+        else if (kind == CBottomChildPreview::Events)
+            emit live.app.events.vehicleEvent(u"time"_s, event.alarm.PUID, u"text"_s);
+        else
+            emit live.app.events.lockStateChanged(event);
+    };
+    for (int i = 0; i < rowsBefore; ++i)
+        happens(i);
+    QCOMPARE(list->verticalScrollBar()->value(), 0); // whoever stands at the top sees the newest
+    const QTreeWidgetItem* read = list->topLevelItem(15);
+    list->scrollToItem(read, QAbstractItemView::PositionAtCenter);
+    const int place = list->visualItemRect(read).top();
+    for (int i = 0; i < 10; ++i)
+        happens(rowsBefore + i);
+    QCOMPARE(list->visualItemRect(read).top(), place);
 }
 
 void LivePageTest::opensVideoFromTheTree()

@@ -283,7 +283,7 @@ void LiveTreeTest::leavesVehiclesThatAreGone()
 
 void LiveTreeTest::offersCommands_data()
 {
-    // Commands in parentheses are still to come.
+    // Commands in parentheses can't be chosen there.
     QTest::addColumn<Place>("place");
     QTest::addColumn<QString>("commands");
     const auto row = [](const char* name, Place place, const char* commands) {

@@ -281,6 +281,8 @@ void TrackPageTest::aMomentThatIsStillToComeIsAwaited()
     tracked.open(0);
     QTRY_COMPARE_WITH_TIMEOUT(tracked.page.track().state(), State::Ready, 20'000);
     QVERIFY(tracked.rows() < 3000);
+    const CPngButton* exportButton = tracked.page.bar().button(CToolbarPlayBack::Export);
+    QVERIFY(!exportButton->isEnabled()); // a file would end here
     emit tracked.page.bottom().timeChosen(tracked.at(10, 50));
     QCOMPARE(tracked.page.track().moment(), tracked.at(10, 50));
     QTest::qWait(1500); // it does not set out from the beginning
@@ -288,6 +290,8 @@ void TrackPageTest::aMomentThatIsStillToComeIsAwaited()
     tracked.platform.slowRecordings(0);
     QTRY_VERIFY_WITH_TIMEOUT(tracked.page.track().moment() > tracked.at(10, 50), 20'000);
     QVERIFY(std::abs(tracked.marked().secsTo(tracked.at(10, 50))) < 30);
+    QTRY_VERIFY(exportButton->isEnabled());
+    QCOMPARE(tracked.rows(), 3600);
 }
 
 void TrackPageTest::theMapBeginsWithThePlatformsArea()

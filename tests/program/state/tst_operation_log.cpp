@@ -1,4 +1,10 @@
+#include <atomic>
+#include <csignal>
+
+#include <sys/resource.h>
+
 #include "program/state/operation_log.h"
+#include "support/base/files.h"
 #include "tests/testing/home.h"
 #include "tests/testing/test.h"
 
@@ -12,6 +18,8 @@ private slots:
     void filtersAndPages();
     void keepsEveryRow();
     void textsAsTheyAre();
+    void outlastsAFullDisk();
+    void beginsAnewAfterDamage();
 };
 
 void OperationLogTest::filtersAndPages()
@@ -88,6 +96,50 @@ void OperationLogTest::textsAsTheyAre()
     QCOMPARE(row.MsgSrc.left(source.size()), source);
     QCOMPARE(row.MsgSrc.size(), 1023 - 1);
     QCOMPARE(row.MsgContent, source);
+}
+
+void OperationLogTest::outlastsAFullDisk()
+{
+    const Home home;
+    const auto count = [] { return CDBConnection().QueryLogCount({}).value_or(0); };
+    {
+        OperationLog log;
+        log.AddOperationLog(LogType::Operation, u"a"_s, u"before"_s);
+        QTRY_COMPARE(count(), 1);
+
+        static std::atomic<bool> isRefused;
+        const auto handler = qInstallMessageHandler(
+            [](QtMsgType, const QMessageLogContext&, const QString&) { isRefused = true; });
+        rlimit before{};
+        getrlimit(RLIMIT_FSIZE, &before);
+        const auto heed = std::signal(SIGXFSZ, SIG_IGN);
+        const rlimit full{0, before.rlim_max};
+        setrlimit(RLIMIT_FSIZE, &full);
+        for (int i = 0; i < 20'000; ++i)
+            log.AddOperationLog(LogType::Operation, u"a"_s, QString::number(i));
+        QTRY_VERIFY(isRefused);
+        setrlimit(RLIMIT_FSIZE, &before);
+        std::signal(SIGXFSZ, heed);
+        qInstallMessageHandler(handler);
+    } // the end tries once more
+    QCOMPARE(count(), 10'001);
+    const auto last = CDBConnection().QueryLogPage({}, 10'000, 1);
+    QCOMPARE(last->at(0).MsgContent, u"19999"_s);
+    QVERIFY(!QFile::exists(Folders::settings() + "/logDB.db.damaged"_L1));
+}
+
+void OperationLogTest::beginsAnewAfterDamage()
+{
+    const Home home;
+    const QString path = Folders::settings() + "/logDB.db"_L1;
+    const QByteArray damaged(5000, 'x');
+    QVERIFY(writeFile(path, damaged));
+    {
+        OperationLog log;
+        log.AddOperationLog(LogType::Operation, u"a"_s, u"b"_s);
+    }
+    QCOMPARE(CDBConnection().QueryLogCount({}), 1);
+    QCOMPARE(readFile(path + ".damaged"_L1), damaged);
 }
 
 QTEST_GUILESS_MAIN(OperationLogTest)
