@@ -3,6 +3,7 @@
 #include "program/devconfig/value_form.h"
 #include "program/state/device_question.h"
 #include "program/state/dunmarrow_app.h"
+#include "program/state/edited_record.h"
 #include "program/views/settings_page.h"
 
 class QLabel;
@@ -151,7 +152,7 @@ protected:
     void beginRead() override
     {
         if (!get) {
-            keep({});
+            record.read({});
             return readEnded(KestriloResult::Ok);
         }
         ask = request();
@@ -160,7 +161,7 @@ protected:
         question.start([ask = ask, &library = app.library, to = device()] { return ask(library, to); },
                        [this](const Answer<Param>& answer) {
                            if (answer)
-                               keep(*answer);
+                               record.read(*answer);
                            if (answer && !valuesRead())
                                foundNothing();
                            else
@@ -169,54 +170,27 @@ protected:
     }
     Orders::Work makeSet() override
     {
-        held = std::make_shared<std::optional<Param>>();
-        const auto order = [ask = ask, set = set, &library = app.library, to = device(), seen = seen,
-                            wanted = values, held = held] {
-            const auto send = [&](const Param& param) { return set(library, to, param); };
-            if (!ask)
-                return giveOrder([&] { return send(wanted); });
-            return changeRecord<Param>([&] { return ask(library, to); }, send, seen, wanted, *held);
-        };
-        stored = sent = values;
-        seen.push_back(values);
-        return order;
+        typename EditedRecord<Param>::Get read;
+        if (ask)
+            read = [ask = ask, &library = app.library, to = device()] { return ask(library, to); };
+        return record.set(read, [set = set, &library = app.library, to = device()](const Param& param) {
+            return set(library, to, param);
+        });
     }
-    bool setEnded(const OrderResult& order) override
-    {
-        if (!*held) {
-            if (!order.isDone())
-                stored = seen.front();
-            return false;
-        }
-        const Param wanted = values;
-        const std::vector<Param> before =
-            order.isDone() ? std::vector{sent} : std::vector(seen.begin(), seen.end() - 1);
-        keep(**held);
-        for (const Param& earlier : before)
-            applyChanges(values, earlier, wanted);
-        Param withOthers = sent;
-        applyChanges(withOthers, sent, stored);
-        return order.isDone() && !(withOthers == sent);
-    }
-    bool isChanged() override { return !(values == stored); }
+    bool setEnded(const OrderResult& order) override { return record.setEnded(order); }
+    bool isChanged() override { return record.isChanged(); }
 
     /// As the device holds them.
-    const Param& told() const { return stored; }
+    const Param& told() const { return record.told(); }
 
-    Param values{}; ///< as the operator wants them, after takeValues()
+private:
+    EditedRecord<Param> record;
+
+protected:
+    Param& values = record.values; ///< as the operator wants them, after takeValues()
     Get get;
 
 private:
-    void keep(const Param& param)
-    {
-        values = stored = param;
-        seen = {param};
-    }
-
     Set set;
-    Get ask;                 ///< as the values were read
-    Param stored{};          ///< what counts as unchanged
-    Param sent{};            ///< by the latest Set
-    std::vector<Param> seen; ///< what the device may hold: what it told last, and what was sent since
-    std::shared_ptr<std::optional<Param>> held; ///< by the device after the latest Set, as far as it is known
+    Get ask; ///< as the values were read
 };

@@ -16,10 +16,27 @@ QString whyNotDone(const OrderResult& order, const QString& reportPath)
     return order.found == OrderResult::Found::Unreadable ? LoadText(unreadable) + u' ' + reason : reason;
 }
 
-OrderResult giveOrder(const std::function<KestriloResult()>& send)
+QString endText(const OrderResult& order, const QString& done, const QString& notDone,
+                const QString& reportPath)
+{
+    if (order.isDone())
+        return done;
+    const QString why = whyNotDone(order, reportPath);
+    return order.end == OrderEnd::Unknown ? why : notDone + u'\n' + why;
+}
+
+OrderResult giveOrder(const std::function<KestriloResult()>& send,
+                      const std::function<std::optional<bool>()>& look)
 {
     OrderResult order;
     order.end = carryOut([&] { return order.result = send(); });
+    if (order.end != OrderEnd::Unknown || !look)
+        return order;
+    const std::optional<bool> isDone = look();
+    if (isDone) {
+        order.end = *isDone ? OrderEnd::Done : OrderEnd::NotDone;
+        order.found = OrderResult::Found::NotThere;
+    }
     return order;
 }
 

@@ -9,7 +9,6 @@
 #include "netclient/result.h"
 #include "program/state/deliveries.h"
 #include "support/base/background.h"
-#include "support/records/changes.h"
 #include "support/records/device_id.h"
 
 /// What became of an order, and why.
@@ -29,41 +28,13 @@ struct OrderResult
 };
 /// For the operator, why something was not done, or may not have been.
 QString whyNotDone(const OrderResult& order, const QString& reportPath);
+/// The same with what there is to say before it, and what of an order that was done.
+QString endText(const OrderResult& order, const QString& done, const QString& notDone,
+                const QString& reportPath);
 
-/// Gives an order of which nobody can look afterwards whether it was done. Blocks.
-OrderResult giveOrder(const std::function<KestriloResult()>& send);
-
-/// The same for changes of a record that others may have changed, too. It is read again first, and only what
-/// the operator changed is set in it: what differs from any record that was seen there, or sent. When nobody
-/// answers, it is looked at what is there now. What is held after that is told as far as it is known.
-template <typename Record>
-OrderResult changeRecord(const std::function<Answer<Record>()>& get,
-                         const std::function<KestriloResult(const Record&)>& set,
-                         const std::vector<Record>& seen, const Record& wanted, std::optional<Record>& held)
-{
-    using Found = OrderResult::Found;
-    const auto changed = [&](Record record) {
-        for (const Record& before : seen)
-            applyChanges(record, before, wanted);
-        return record;
-    };
-    const Answer<Record> before = get();
-    if (!before)
-        return {OrderEnd::NotDone, before.result, Found::Unreadable};
-    const Record next = changed(*before);
-    const OrderResult order = giveOrder([&] { return set(next); });
-    if (order.end != OrderEnd::Unknown) {
-        held = order.isDone() ? next : *before;
-        return order;
-    }
-    const Answer<Record> after = get();
-    if (!after)
-        return order;
-    held = *after;
-    if (changed(*after) == *after)
-        return {OrderEnd::Done, KestriloResult::Ok};
-    return {OrderEnd::NotDone, order.result, Found::NotThere};
-}
+/// Sends an order. When nobody answers, it is looked whether it was done, which may be unknown, too. Blocks.
+OrderResult giveOrder(const std::function<KestriloResult()>& send,
+                      const std::function<std::optional<bool>()>& look = {});
 
 /// Gives orders to devices, cameras and the platform. What one of them is told reaches it in order, and
 /// before the session ends. GUI thread.
