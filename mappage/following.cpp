@@ -1,13 +1,11 @@
 #include "mappage/following.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "support/base/time.h"
 
 using namespace std::chrono_literals;
-
-/// The operator needs it to look at what they asked for.
-constexpr auto lookingTime = 30s;
 
 void Following::Touch()
 {
@@ -21,13 +19,8 @@ void Following::Ask()
 
 bool Following::IsAtRest() const
 {
-    constexpr auto rest = 5s;
-    return !held && Clock::steady() - lastInput >= rest && Clock::steady() - lastAsked >= lookingTime;
-}
-
-bool Following::IsLeftAlone() const
-{
-    return IsAtRest() && Clock::steady() - lastInput >= lookingTime;
+    constexpr auto lookingTime = 30s; // at what the operator has asked for, or moved the map to
+    return !held && Clock::steady() - std::max(lastInput, lastAsked) >= lookingTime;
 }
 
 bool Following::Drive(const QRectF& view, int border, const QPointF& from, const QPointF& to)

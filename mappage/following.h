@@ -19,10 +19,9 @@ public:
     bool IsHeld() const { return held; }
     /// The mouse moved: with the map in it, the operator decides what is in view.
     void Drag() { catchUp = catchUp && !held; }
-    /// Alarms may move the map: nobody has touched it for a while, nor asked for what it shows.
+    /// Alarms may move the map, and it may go back to the vehicle it follows: nobody has touched it for a
+    /// while, nor asked for what it shows.
     bool IsAtRest() const;
-    /// For so long that it may go back to the vehicle it follows.
-    bool IsLeftAlone() const;
 
     /// The vehicle is to be in view from its next position on.
     void CatchUp() { catchUp = true; }

@@ -153,9 +153,10 @@ void CGeoSorvan::Run(MapCommand command)
 
 void CGeoSorvan::savePicture()
 {
+    const QImage picture = ExportMap(); // alarms may move the map while a name is chosen
     const QString path = chooseFileToSave(MapText(11).remove(u' '), u"jpg"_s);
     QString error;
-    if (!path.isEmpty() && !ExportMap(path, &error)) {
+    if (!path.isEmpty() && !WritePicture(picture, path, &error)) {
         qInfo("%s: %s", qPrintable(path), qPrintable(error));
         showMessage(MapText(105), MapText(0), MessageKind::Notice);
     }
@@ -220,6 +221,7 @@ void CGeoSorvan::ShowHome()
     else
         ShowBound(BLtoPJ(homeBox));
     homeShown = GetPlace();
+    homeSize = size();
 }
 
 void CGeoSorvan::SetHomeView(const PointD& place, int level)
@@ -327,11 +329,16 @@ void CGeoSorvan::mouseDoubleClickEvent(QMouseEvent* event)
         MapWidget::mouseDoubleClickEvent(event);
 }
 
+/// A home view is fitted into the window anew, but not for a note that comes above the map and goes again.
 void CGeoSorvan::resizeEvent(QResizeEvent* event)
 {
+    constexpr int note = 48;
     const bool atHome = IsAtHome();
     MapWidget::resizeEvent(event);
-    if (atHome)
+    const QSize change = size() - homeSize;
+    if (atHome && std::max(std::abs(change.width()), std::abs(change.height())) > note)
         ShowHome();
+    else if (atHome)
+        homeShown = GetPlace();
     layoutButtons();
 }

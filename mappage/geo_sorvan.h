@@ -96,4 +96,5 @@ private:
     int homeLevel = 0; ///< 0: the home is a box
     RectB homeBox;
     MapPlace homeShown;
+    QSize homeSize; ///< of the window then
 };

@@ -69,13 +69,13 @@ void CGisSorvan::AddCar(const GIS_CAR_PIN& car, bool driftFilter, bool updateExi
     const CarPin* pin = cars.Add(car, driftFilter, updateExisting);
     if (!pin)
         return;
+    if (vehicle == cars.tracked && pin->HasPlace())
+        track.Append(pin->car.gps);
     carChanged(*pin);
     if (!pin->HasPlace())
         return;
-    if (vehicle == cars.tracked)
-        track.positions.emplace(pin->car.gps.time, pin->car.gps);
     if (vehicle == cars.followed) {
-        if (following.IsLeftAlone() && !isInUse())
+        if (following.IsAtRest() && !isInUse())
             following.CatchUp();
         follow(before, pin->Place());
     }
@@ -138,7 +138,7 @@ void CGisSorvan::showPin(const DeviceId& id, const CarPin& pin, bool shown)
         const int state = ShownCarState(pin.car);
         const bool isChosen = id == cars.followed || id == cars.askedFor;
         pins.Set(id, {.place = BLtoPJ(pin.Place()),
-                      .time = pin.car.gps.time,
+                      .time = id == cars.tracked ? track.GetEnd() : 0,
                       .icon = CarIconId(state, pin.car.gps.heading),
                       .urgency = std::max(CarUrgency(state), isChosen ? ChosenUrgency : 0),
                       .label = pin.car.label,
@@ -214,7 +214,6 @@ void CGisSorvan::askFor(const DeviceId& vehicle)
     }
 }
 
-/// The operator is in the middle of a fence or a distance, or reads about something.
 bool CGisSorvan::isInUse() const
 {
     const auto tool = dynamic_cast<const PageTool*>(GetCurToolObject());
@@ -250,13 +249,19 @@ void CGisSorvan::follow(const PointD& before, const PointD& now)
         ShowLevelInBL(GetCurLevel(), now);
 }
 
+/// Of the vehicle that the map goes along with.
+std::optional<QPointF> CGisSorvan::followedPixel() const
+{
+    const CarPin* pin = player.ShowsVehicle() ? &player.GetVehicle() : cars.Find(cars.followed);
+    return pin ? std::optional(PJtoDev(BLtoPJ(pin->Place()))) : std::nullopt;
+}
+
 /// The operator zooms.
 void CGisSorvan::keepFollowed()
 {
     showsWholeTrack = false;
-    const CarPin* pin = player.ShowsVehicle() ? &player.GetVehicle() : cars.Find(cars.followed);
-    if (pin)
-        following.Zoom(GetClientBound(), PJtoDev(BLtoPJ(pin->Place())));
+    if (const auto pixel = followedPixel())
+        following.Zoom(GetClientBound(), *pixel);
 }
 
 void CGisSorvan::ZoomTo(int level)
@@ -275,7 +280,7 @@ void CGisSorvan::EnableTrack(const DeviceId& vehicle)
     player.Close();
     cars.tracked = vehicle.device();
     if (pin->HasPlace())
-        track.positions.emplace(pin->car.gps.time, pin->car.gps);
+        track.Append(pin->car.gps);
     startFollowing(vehicle);
 }
 
@@ -573,6 +578,12 @@ void CGisSorvan::leaveEvent(QEvent*)
 
 void CGisSorvan::resizeEvent(QResizeEvent* event)
 {
+    const auto isInView = [this] {
+        const auto pixel = followedPixel();
+        return pixel && QRectF(GetClientBound()).contains(*pixel);
+    };
+    const bool wasInView = isInView();
     CGeoSorvan::resizeEvent(event);
-    following.CatchUp();
+    if (wasInView && !isInView())
+        following.CatchUp();
 }

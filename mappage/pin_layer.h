@@ -18,7 +18,7 @@
 struct PinLook
 {
     PointD place;    ///< in map coordinates
-    qint64 time = 0; ///< of this place
+    qint64 time = 0; ///< of this place, for who asks for GetDrawnTime
     uint32_t icon = 0;
     int urgency = 0; ///< the more urgent ones lie above
     QString label;

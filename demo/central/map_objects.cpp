@@ -91,7 +91,7 @@ MapObjects::MapObjects(const Fleet& fleet)
                       speciality(102, Polygon,
                                  {bent(1750, 2550), bent(3600, 2550), bent(3600, 1250), bent(2650, 1250),
                                   bent(2650, 1900), bent(1750, 1900)}),
-                      speciality(103, Rectangle, {{-8000, -3000}, {-6600, -1600}})},
+                      speciality(103, Rectangle, {{-9900, -3900}, {-8500, -2500}})},
       preLineShapes{speciality(201, Line, along(u"人民路")), speciality(202, Line, along(u"临石公路"))}
 {
 }

@@ -86,11 +86,17 @@ public:
     }
 
 private:
+    /// Below the road that leads through a place, as that may be someone's route.
     void placePlaces(const Town& town, PlaceKind kind, double from, Style style)
     {
+        const QPointF corner(2, 7);
         for (const Place& place : town.places) {
-            if (place.kind == kind && level > from)
-                placeAt(place.name, view.pixel(place.position), style);
+            if (place.kind == kind && level > from) {
+                const QSizeF size = sizeOf(place.name, style);
+                placeAt(place.name,
+                        view.pixel(place.position) + corner + QPointF(size.width(), size.height()) / 2,
+                        style);
+            }
         }
     }
 
@@ -128,10 +134,15 @@ private:
         }
     }
 
-    bool placeAt(const QString& text, QPointF centre, Style style)
+    static QSizeF sizeOf(const QString& text, Style style)
     {
         const QFontMetricsF metrics(nameStyle(style).font());
-        const QSizeF size(metrics.horizontalAdvance(text), metrics.height());
+        return {metrics.horizontalAdvance(text), metrics.height()};
+    }
+
+    bool placeAt(const QString& text, QPointF centre, Style style)
+    {
+        const QSizeF size = sizeOf(text, style);
         return add({{text, centre, 0}}, {QRectF(centre - QPointF(size.width(), size.height()) / 2, size)},
                    style);
     }

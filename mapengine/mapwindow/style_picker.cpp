@@ -53,11 +53,19 @@ void drawSample(QPainter& painter, const QRect& place, StyleKind kind, int code,
 class StyleDelegate : public QStyledItemDelegate
 {
 public:
-    StyleDelegate(StyleKind kind, QListWidget* list) : QStyledItemDelegate(list), kind(kind), list(*list) {}
+    /// For a list that has its entries, whose names are to be whole.
+    StyleDelegate(StyleKind kind, QListWidget* list) : QStyledItemDelegate(list), kind(kind), list(*list)
+    {
+        textWidth = list->fontMetrics().horizontalAdvance(codeText(0));
+        for (int row = 0; row < list->count() && kind != StyleKind::Label; ++row) {
+            const QString name = list->item(row)->data(nameRole).toString();
+            textWidth = std::max(textWidth, list->fontMetrics().horizontalAdvance(name));
+        }
+    }
 
     QSize sizeHint(const QStyleOptionViewItem&, const QModelIndex&) const override
     {
-        return {kind == StyleKind::Label ? 336 : 168, kind == StyleKind::Fill ? 34 : 40};
+        return {textWidth + (kind == StyleKind::Label ? 270 : 100), kind == StyleKind::Fill ? 34 : 40};
     }
 
     void paint(QPainter* painter, const QStyleOptionViewItem& option, const QModelIndex& index) const override
@@ -69,16 +77,13 @@ public:
         if (code == CStylePicker::none) {
             painter->drawText(inside, Qt::AlignCenter, MapText(NoneText));
         } else {
-            const int split = inside.width() / (kind == StyleKind::Label ? 4 : 2);
-            const QRect texts(inside.left() + 2, inside.top(), split - 2, inside.height());
-            const QRect sample = inside.adjusted(split + 2, 0, 0, 0);
+            const QRect texts(inside.left() + 2, inside.top(), textWidth, inside.height());
+            const QRect sample = inside.adjusted(textWidth + 8, 0, 0, 0);
             if (kind == StyleKind::Label) {
                 painter->drawText(texts, Qt::AlignVCenter, codeText(code));
             } else {
-                const QString name = option.fontMetrics.elidedText(index.data(nameRole).toString(),
-                                                                   Qt::ElideRight, texts.width());
                 painter->drawText(texts, Qt::AlignTop, codeText(code));
-                painter->drawText(texts, Qt::AlignBottom, name);
+                painter->drawText(texts, Qt::AlignBottom, index.data(nameRole).toString());
             }
             drawSample(*painter, sample, kind, code, list);
         }
@@ -92,6 +97,7 @@ public:
 private:
     const StyleKind kind;
     const QListWidget& list;
+    int textWidth;
 };
 
 void addStyle(QListWidget& list, int code, const QString& name)
@@ -191,7 +197,6 @@ CStylePopup::CStylePopup(StyleKind kind, int code, QWidget* parent)
 {
     setAttribute(Qt::WA_DeleteOnClose);
     setAttribute(Qt::WA_NoMouseReplay); // a click on the picker closes the list and doesn't open it again
-    resize(360, 240);
     auto column = new QVBoxLayout(this);
     column->setContentsMargins({});
     column->addWidget(list);
@@ -199,7 +204,6 @@ CStylePopup::CStylePopup(StyleKind kind, int code, QWidget* parent)
     list->setFlow(QListView::TopToBottom);
     list->setWrapping(kind != StyleKind::Label); // those are wide
     list->setUniformItemSizes(true);
-    list->setItemDelegate(new StyleDelegate(kind, list));
     addStyle(*list, CStylePicker::none, {});
     switch (kind) {
     case StyleKind::Line:
@@ -215,6 +219,9 @@ CStylePopup::CStylePopup(StyleKind kind, int code, QWidget* parent)
         addStyles(*list, &CSymbolLib::labelStyles);
         break;
     }
+    list->setItemDelegate(new StyleDelegate(kind, list));
+    const int width = list->sizeHintForColumn(0);
+    resize((kind == StyleKind::Label ? width + 24 : 2 * width) + 2 * list->frameWidth(), 240);
     for (int row = 0; row < list->count(); ++row) {
         if (list->item(row)->data(codeRole).toInt() == code)
             list->setCurrentRow(row);

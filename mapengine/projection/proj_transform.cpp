@@ -13,6 +13,7 @@ ProjTransform::Context ProjTransform::makeContext()
 {
     Context context(proj_context_create());
     proj_log_level(context.get(), PJ_LOG_NONE); // callers learn of every failure by its result
+    proj_context_set_enable_network(context.get(), false); // definitions of others may name addresses
     return context;
 }
 

@@ -57,7 +57,7 @@ protected:
 
 CDlgSMS::CDlgSMS(CDunmarrowApp& app)
     : app(app),
-      message(app.library),
+      message(app.library, app.deliveries),
       draft(&drafts.emplace_back()),
       names(new QPlainTextEdit),
       presets(new QComboBox),

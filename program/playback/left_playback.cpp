@@ -115,7 +115,8 @@ std::vector<VideoRequest> CLeftPlayBack::scannedChannels() const
 quint32 CLeftPlayBack::scanFailure(VodResult result) const
 {
     const auto device = selected();
-    return device && !hasRecordings ? positionFailureText(result, app.devices, *device) : failureText(result);
+    return device && !hasRecordings ? positionFailureText(result, app.devices, *device)
+                                    : SearchPane::scanFailure(result);
 }
 
 QDateTime CLeftPlayBack::from() const

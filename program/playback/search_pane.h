@@ -46,7 +46,10 @@ protected:
     virtual std::vector<VideoRequest> scannedChannels() const = 0;
     virtual int scannedTypes() const = 0;
     /// Number of the text that says why there are no marks.
-    virtual quint32 scanFailure(VodResult result) const { return failureText(result); }
+    virtual quint32 scanFailure(VodResult result) const
+    {
+        return failureText(result, scannedTypes() == VodType::Pictures);
+    }
     virtual bool usesStorage() const { return true; }
     /// Marks the days anew.
     void scan();

@@ -14,6 +14,7 @@
 #include "program/state/failures.h"
 #include "program/state/fleet_state.h"
 #include "program/state/initial_query.h"
+#include "program/state/lock_orders.h"
 #include "program/state/map_choice.h"
 #include "program/state/notification_intake.h"
 #include "program/state/operation_log.h"
@@ -93,6 +94,8 @@ public:
     CameraControl cameras; ///< steers them
     PreviewPlans plans;
     VehicleLocks locks;
+    WaitingDrivers drivers; ///< at locks
+    LockOrders lockOrders;
     MapChoice map;
     InitialQuery initialQuery;
 

@@ -4,6 +4,7 @@
 #include <QStringList>
 
 #include "netclient/session/session.h"
+#include "program/state/deliveries.h"
 #include "program/state/group_requests.h"
 #include "support/records/device_node.h"
 
@@ -13,7 +14,7 @@ class VehicleMessage : public QObject
     Q_OBJECT
 
 public:
-    explicit VehicleMessage(LibInstance& library) : library(library) {}
+    VehicleMessage(LibInstance& library, Deliveries& deliveries) : library(library), deliveries(deliveries) {}
 
     /// Where a terminal shows it; these add up.
     enum Purpose : int
@@ -37,7 +38,9 @@ private:
     void finish();
 
     LibInstance& library;
+    Deliveries& deliveries;
     GroupRequests requests;
-    std::vector<VideoRequest> vehicles; ///< none when no message is on its way
-    std::vector<bool> confirmed;        ///< by each of them
+    std::vector<VideoRequest> vehicles;            ///< none when no message is on its way
+    std::vector<bool> confirmed;                   ///< by each of them
+    std::vector<std::shared_ptr<void>> onTheirWay; ///< to each, until it has answered
 };

@@ -73,9 +73,14 @@ void callOnGuiThread(std::function<void()> call)
     static std::mutex mutex;
     static bool ended = false;
     static const bool hearsTheEnd = [] {
-        qAddPostRoutine([] {
+        // Some hosts end their application, and make another one later.
+        qAddPreRoutine([] {
             const std::lock_guard lock(mutex);
-            ended = true;
+            ended = false;
+            qAddPostRoutine([] {
+                const std::lock_guard endLock(mutex);
+                ended = true;
+            });
         });
         return true;
     }();

@@ -11,15 +11,32 @@
 struct LockPosition
 {
     int type = 0;  ///< 1 closed, 2 open, 3 fault, 4 not fitted, 0 unknown
-    int state = 0; ///< 1 sealed, 2 unsealed, 0 unknown
+    int state = 0; ///< LockSeal
+
+    bool isFitted() const { return type != 0 && type != 4; }
+    bool operator==(const LockPosition&) const = default;
+};
+
+/// Whether locks are sealed: each for itself, and all together.
+enum LockSeal : int
+{
+    UnknownSeal = 0,
+    Sealed = 1,
+    Unsealed = 2
 };
 
 /// What the lock controller of a vehicle reports (ELState).
 struct RECORDS_EXPORT ELockState
 {
     QString identification;
-    int state = 0; ///< of all together: 1 sealed, 2 unsealed, 0 unknown
+    int state = 0; ///< LockSeal of all together
     std::array<LockPosition, 12> locks;
+
+    /// False when the controller said nothing, or nothing that could be read.
+    bool isKnown() const;
+    /// LockSeal of one lock. A vehicle that is sealed as a whole needn't tell it of each.
+    int seal(size_t position) const;
+    bool operator==(const ELockState&) const = default;
 
     /// From its 72 bytes; what is missing at the end stays unknown. Nothing from no bytes at all.
     static std::optional<ELockState> read(QByteArrayView bytes);

@@ -62,21 +62,15 @@ void FollowingTest::leavesTheMapToTheOperator()
 void FollowingTest::restsAfterAWhile()
 {
     Following map;
-    map.Touch();
-    QVERIFY(!map.IsAtRest());
-    Clock::advance(5s);
-    QVERIFY(map.IsAtRest() && !map.IsLeftAlone());
+    for (const auto& use : {&Following::Touch, &Following::Ask}) {
+        (map.*use)();
+        Clock::advance(29s);
+        QVERIFY(!map.IsAtRest());
+        Clock::advance(1s);
+        QVERIFY(map.IsAtRest());
+    }
     map.Hold(true);
     QVERIFY(!map.IsAtRest());
-    map.Hold(false);
-
-    map.Ask();
-    Clock::advance(25s);
-    QVERIFY(!map.IsAtRest());
-    Clock::advance(5s);
-    QVERIFY(map.IsAtRest() && map.IsLeftAlone());
-    map.Hold(true);
-    QVERIFY(!map.IsLeftAlone());
 }
 
 QTEST_GUILESS_MAIN(FollowingTest)

@@ -37,6 +37,7 @@ private slots:
     void endsTracks();
     void drawsTheWayOfAVehicle();
     void isNotTakenAway();
+    void homeStaysBelowNotes();
     void blinksUntilItIsOver();
     void drawsRangesOfStations();
     void findsPlaces();
@@ -410,9 +411,17 @@ void MapPageTest::drawsTheWayOfAVehicle()
         return map().ExportMap().pixel(500, 300);
     };
     const QRgb ground = between();
-    addCar(map().PJtoBL(map().DevtoPJ(QPointF(600, 300))), 10);
+    const auto drive = [&](const QPointF& pixel, int seconds) {
+        addCar(map().PJtoBL(map().DevtoPJ(pixel)), seconds);
+    };
+    drive({600, 300}, 7200);
     QCOMPARE(between(), ground);
     QTRY_VERIFY(between() != ground);
+
+    // Its clock is set back: the way goes on.
+    drive({600, 400}, 3600);
+    QTRY_VERIFY(!map().GetCarsAt({600, 400}).empty());
+    QVERIFY(between() != ground);
 }
 
 /// Alarms want to show their vehicle while the operator works with the map.
@@ -427,28 +436,28 @@ void MapPageTest::isNotTakenAway()
         GisDoPositionByPuid(page, vehicle, FollowMode::Unchanged, CurrentLevel, true);
         return GisGetScreenCenter(page).x < 113.9;
     };
-    Clock::advance(5s);
+    Clock::advance(30s);
     QVERIFY(alarmMoves());
 
     QTest::mousePress(&map(), Qt::LeftButton, {}, {100, 100});
-    Clock::advance(5s);
+    Clock::advance(30s);
     QVERIFY(!alarmMoves());
     QTest::mouseRelease(&map(), Qt::LeftButton, {}, {100, 100});
     QVERIFY(!alarmMoves()); // it has just been touched
-    Clock::advance(5s);
+    Clock::advance(30s);
     QVERIFY(alarmMoves());
 
     QTest::mouseClick(page->findChild<CMapCtrlTool*>(), Qt::LeftButton, {}, {25, 60}); // zooms in
     QVERIFY(!alarmMoves());
-    Clock::advance(5s);
+    Clock::advance(30s);
     QVERIFY(alarmMoves());
 
     GisSwitchMapTool(page, MapTool::Distance);
     QTest::mouseClick(&map(), Qt::LeftButton, {}, {100, 100});
-    Clock::advance(5s);
+    Clock::advance(30s);
     QVERIFY(!alarmMoves());
     QTest::mouseDClick(&map(), Qt::LeftButton, {}, {200, 100});
-    Clock::advance(5s);
+    Clock::advance(30s);
     QVERIFY(alarmMoves()); // the distance may stay there for hours
 
     GisSwitchMapTool(page, MapTool::Pan);
@@ -461,6 +470,25 @@ void MapPageTest::isNotTakenAway()
     GisDoPositionByPuid(page, vehicle, FollowMode::Follow);
     Clock::advance(30s);
     QVERIFY(!alarmMoves());
+}
+
+/// Notes take a line above the map and give it back. In a larger window the home is shown larger.
+void MapPageTest::homeStaysBelowNotes()
+{
+    openPage();
+    RectB home = GisGetCurMapBound(page);
+    home.Inflate(-home.Width() / 200, -home.Height() / 200); // a little higher, and it wouldn't fit
+    GisSetHomeBound(page, home);
+    GisSwitchMapTool(page, MapTool::FullView);
+    const int level = GisGetCurLevel(page);
+    const PointD center = GisGetScreenCenter(page);
+    for (const int height : {576, 600}) {
+        page->resize(800, height);
+        QCOMPARE(GisGetCurLevel(page), level);
+        QVERIFY(GisGetScreenCenter(page).Distance(center) < 1e-9);
+    }
+    page->resize(1600, 1200);
+    QCOMPARE(GisGetCurLevel(page), level + 1);
 }
 
 void MapPageTest::blinksUntilItIsOver()

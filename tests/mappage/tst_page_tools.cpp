@@ -249,14 +249,21 @@ void PageToolsTest::outlivesItsPage()
     }
 }
 
+/// As it was when the button was pressed: an alarm may take the map elsewhere while a name is chosen.
 void PageToolsTest::savesThePicture()
 {
     open();
     const QTemporaryDir folder;
-    QString file = folder.filePath(u"map.jpg"_s);
-    chooseFileToSave.provide([&file](const QString&, const QString&) { return file; });
+    QString file = folder.filePath(u"map.png"_s);
+    chooseFileToSave.provide([&](const QString&, const QString&) {
+        GisSetMapCenter(window->page, {town.x + 0.1, town.y});
+        return file;
+    });
+    QTRY_VERIFY(count(QColor(0x9F, 0xBF, 0xD5)) > 500); // the river
+    const QImage seen = map().ExportMap();
     window->choose(u"SavePicture"_s);
-    QCOMPARE(QImage(file).size(), map().size());
+    QVERIFY(map().ExportMap() != seen);
+    QCOMPARE(QImage(file).convertToFormat(seen.format()), seen);
     QVERIFY(said.isEmpty());
     file = u"/nowhere/map.jpg"_s;
     window->choose(u"SavePicture"_s);

@@ -157,6 +157,7 @@ int main(int argc, char* argv[])
     playSound.provide({}); // a machine without sound would say so in the log
     CDunmarrowApp app;
     WindowSequence windows(app);
+    app.settings.AutoCloseTime = 10; // minutes: a busy machine takes a while to open 25 windows
     Tour tour(app, arguments[signsInOnly ? 2 : 1]);
     tour.platform = platform ? &*platform : nullptr;
     QTimer::singleShot(0, &app, [&] {

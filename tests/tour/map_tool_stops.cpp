@@ -30,7 +30,7 @@ void companyLayers(Tour& tour)
         }
         return loaded == 2;
     });
-    for (const auto& [level, place] : {std::pair(11, PointD(113.25, 25.35)),
+    for (const auto& [level, place] : {std::pair(9, PointD(113.25, 25.35)),
                                        {13, {113.25, 25.35}},
                                        {15, {113.25, 25.35}},
                                        {17, {113.25, 25.355}},

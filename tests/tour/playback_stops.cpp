@@ -13,6 +13,7 @@
 #include "program/views/child_view.h"
 #include "tests/tour/tour.h"
 
+using namespace std::chrono_literals;
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -31,12 +32,23 @@ VideoRequest firstCamera(const Tour& tour)
     return {};
 }
 
-/// Chooses something in the tree, yesterday in the calendar, and searches.
-void search(SearchPane& pane, const DeviceId& what)
+/// Chooses something in the tree, yesterday in the calendar, and searches: again when a busy platform was
+/// late with its answer.
+void search(SearchPane& pane, const DeviceId& what, const std::function<bool()>& hasFound,
+            const std::function<bool()>& isUnderWay = {})
 {
+    constexpr auto patience = 30s;
     pane.calendar().SetSelectedDate(PlatformDay::today().addDays(-1));
     pane.tree().select(what);
-    pane.OpenSelected();
+    std::optional<std::chrono::steady_clock::time_point> asked;
+    Tour::waitFor("what is searched for", [&] {
+        const auto now = std::chrono::steady_clock::now();
+        if (!hasFound() && !(isUnderWay && isUnderWay()) && (!asked || now - *asked > patience)) {
+            pane.OpenSelected();
+            asked = now;
+        }
+        return hasFound();
+    });
 }
 
 void recordPage(Tour& tour)
@@ -47,8 +59,8 @@ void recordPage(Tour& tour)
     auto frame = tour.find<CMainFrame>();
     page->SetMode(CPagePlayback::Recordings);
     tour.picture(u"record-empty"_s, frame);
-    search(page->left(), camera.PUID.channel(DeviceId::Node));
-    tour.waitFor("recordings", [page] { return page->group().state() == RecordGroup::State::Ready; });
+    search(page->left(), camera.PUID.channel(DeviceId::Node),
+           [page] { return page->group().state() == RecordGroup::State::Ready; });
     tour.picture(u"record-found"_s, frame);
     page->bar().button(CToolbarPlayBack::Play)->click();
     tour.waitFor("playback", [page] { return page->group().time() > page->group().span().first.addSecs(3); });
@@ -79,9 +91,11 @@ void track(Tour& tour)
     auto page = tour.find<CPagePlayback>();
     auto frame = tour.find<CMainFrame>();
     CBottomPlayBack& pane = page->bottom();
-    search(page->left(), camera.PUID.channel(DeviceId::Node));
     constexpr int positions = 86'399; // until 23:59:59
-    tour.waitFor("the track", [&pane] { return pane.positions().rowCount() == positions; });
+    search(
+        page->left(), camera.PUID.channel(DeviceId::Node),
+        [&pane] { return pane.positions().rowCount() == positions; },
+        [&pane] { return pane.positions().addresses().isArriving(); });
     tour.waitUntilStill("the map", *page);
     tour.picture(u"track-whole"_s, frame);
 
@@ -110,8 +124,8 @@ void track(Tour& tour)
     colours->close();
 
     page->SetMode(CPagePlayback::TrackAndRecordings);
-    search(page->left(), camera.PUID.channel(DeviceId::Node));
-    tour.waitFor("recordings", [page] { return page->group().state() == RecordGroup::State::Ready; });
+    search(page->left(), camera.PUID.channel(DeviceId::Node),
+           [page] { return page->group().state() == RecordGroup::State::Ready; });
     page->group().seek(morning);
     tour.waitFor("playback", [&] { return page->group().time() > morning.addSecs(3); });
     tour.waitUntilStill("the map", page->track());
@@ -140,13 +154,13 @@ void picturePage(Tour& tour)
     tour.find<CChildView>()->ShowPage(CPage::PicturePlayback);
     auto page = tour.find<CPagePicPlayback>();
     auto frame = tour.find<CMainFrame>();
-    search(page->left(), camera.GUID);
     const PicturePages& pages = page->strip().pages();
+    search(page->left(), camera.GUID, [&pages] { return pages.count() > 1; });
     const auto isReady = [&](int number) {
         return std::ranges::all_of(
             pages.page(number), [page](const DayPicture& picture) { return page->day().isReady(picture); });
     };
-    tour.waitFor("pictures", [&] { return pages.count() > 1 && page->day().isReady(pages.page(1).front()); });
+    tour.waitFor("pictures", [&] { return page->day().isReady(pages.page(1).front()); });
     QTest::mouseClick(&page->strip(), Qt::LeftButton, {}, {78 + 60 + 140, 60});
     tour.waitFor("a page", [&] { return isReady(1); });
     tour.waitUntilStill("thumbnails", *page);

@@ -58,6 +58,17 @@ void livePage(Tour& tour)
     tour.picture(u"live-page"_s, tour.find<CMainFrame>());
 }
 
+/// What a newcomer sees, on a smaller screen.
+void firstMap(Tour& tour)
+{
+    auto frame = tour.find<CMainFrame>();
+    const QSize before = frame->size();
+    frame->resize(1600, 900);
+    tour.waitUntilStill("the map", tour.find<CChildPreview>()->map());
+    tour.picture(u"first-map"_s, frame);
+    frame->resize(before);
+}
+
 /// The first cameras that are on line.
 std::vector<VideoRequest> cameras(const Tour& tour, size_t count)
 {
@@ -131,10 +142,15 @@ void lostVideo(Tour& tour)
 void alarmVideo(Tour& tour)
 {
     tour.waitFor("the fleet", [&tour] { return !tour.app.deviceTree.nodes().empty(); });
-    emit tour.app.events.showPopupVideo(cameras(tour, 1).front().PUID, 0xF);
+    const auto open = [&tour] { emit tour.app.events.showPopupVideo(cameras(tour, 1).front().PUID, 0xF); };
+    open();
     auto popup = tour.find<CDlgPopupVideo>();
     const VideoView* first = popup->findChild<CMapDlgPreview*>()->pane(0);
-    tour.waitFor("video", [first] { return VxPlayGetCurPlayedTime(first->video()->player()) != 0; });
+    tour.waitFor("video", [first, open] {
+        if (!first->video())
+            open(); // it closes after a minute
+        return first->video() && VxPlayGetCurPlayedTime(first->video()->player()) != 0;
+    });
     tour.picture(u"alarm-video"_s, popup);
     popup->close();
 }
@@ -191,6 +207,7 @@ const std::vector<Stop> loginStops = {{"login", login}, {"splash", splash}};
 
 const std::vector<Stop> stops = {
     {"live-page", livePage},
+    {"first-map", firstMap},
     {"live-windows", liveWindows},
     {"live-menus", liveMenus},
     {"live-lost", lostVideo},

@@ -10,7 +10,7 @@ using namespace Qt::StringLiterals;
 
 void Tour::waitFor(const char* what, const std::function<bool()>& happened)
 {
-    constexpr int longest = 120'000; // on a busy machine
+    constexpr int longest = 600'000; // on a busy machine
     if (!QTest::qWaitFor(happened, longest))
         throw Failure(std::string("waited in vain for ") + what);
 }

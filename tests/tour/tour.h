@@ -22,7 +22,8 @@ public:
     {
         using runtime_error::runtime_error;
     };
-    /// Waits until something has happened; a Failure when it doesn't within two minutes.
+    /// Waits until something has happened; a Failure when it doesn't within ten minutes, the time that other
+    /// tests have.
     static void waitFor(const char* what, const std::function<bool()>& happened);
     /// Waits until a widget, such as a map, shows the same for a moment.
     static void waitUntilStill(const char* what, QWidget& widget);

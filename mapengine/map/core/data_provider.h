@@ -129,6 +129,14 @@ public:
 
     // Edits. Databases and files want them between BeginEdit and CommitEdit.
 
+    enum class Edits
+    {
+        None,
+        Additions, ///< new features and values: stored features can't be changed or removed
+        All
+    };
+    /// Which it takes now.
+    virtual Edits GetEdits() const { return Edits::All; }
     bool BeginEdit();
     /// On failure everything since BeginEdit is undone.
     void CommitEdit(StoreAnswer done = {});

@@ -302,7 +302,27 @@ void CGeoMap::SetProject(const QString& definition)
     const auto convert = now ? CCoordConvert::Create(*before, *now, &failed) : nullptr;
     if (!convert && !failed)
         return; // it is the same system
-    const PointMove move = [&convert](PointD& point) { return convert && convert->Convert(point); };
+    // Drawings keep the system in which they were made, and so do the steps that may bring some back.
+    auto& drawings = static_cast<CGeoVectLayer&>(*layers.GetLayerByID(CGeoLayerList::decorationId));
+    const CGeoDataProvider* drawn = drawings.GetDataProvider();
+    if (drawn && !drawn->GetSpatialRef() &&
+        (drawn->GetFeatureCount() > 0 || unReDo.CanUndo() || unReDo.CanRedo()))
+        drawings.SetSpatialRef(before->GetDefinition());
+
+    const auto back = convert ? CCoordConvert::Create(*now, *before) : nullptr;
+    const PointMove move = [&convert, &back](PointD& point) {
+        PointD moved = point;
+        if (!convert || !convert->Convert(moved))
+            return false;
+        // Web maps put what lies beyond them on their edge.
+        constexpr double precision = 1e-6;
+        PointD again = moved;
+        if (!back || !back->Convert(again) ||
+            again.Distance(point) > precision * (1 + std::abs(point.x) + std::abs(point.y)))
+            return false;
+        point = moved;
+        return true;
+    };
     snapping->MovePoints(move);
     if (!tool.Get()->MovePoints(move)) {
         BreakDrag();
@@ -354,12 +374,12 @@ QImage CGeoMap::ExportMap()
     return drawing.GetPicture().copy();
 }
 
-bool CGeoMap::ExportMap(const QString& path, QString* error)
+bool CGeoMap::WritePicture(const QImage& picture, const QString& path, QString* error)
 {
     QByteArray content;
     QBuffer buffer(&content);
     QImageWriter writer(&buffer, QFileInfo(path).suffix().toLatin1());
-    if (!writer.write(ExportMap())) {
+    if (!writer.write(picture)) {
         if (error)
             *error = writer.errorString();
         return false;

@@ -142,8 +142,12 @@ public:
 
     /// The finished picture, without the tool.
     QImage ExportMap();
-    /// Writes it to a file, whose ending says the format. On failure error says why.
-    bool ExportMap(const QString& path, QString* error = nullptr);
+    // Write it, or one taken earlier, to a file, whose ending says the format. On failure error says why.
+    bool ExportMap(const QString& path, QString* error = nullptr)
+    {
+        return WritePicture(ExportMap(), path, error);
+    }
+    static bool WritePicture(const QImage& picture, const QString& path, QString* error = nullptr);
     /// For printing: layers and overlays as large as the window, around a point, at the scale of a level
     /// times a factor. Without ground, tiles, tool and marks. The window stays as it is.
     /// Null while an animated zoom runs.
@@ -152,7 +156,11 @@ public:
     /// The ground of the window, white at first.
     void SetMapBkColor(QRgb color) { drawing.background = color; }
     /// The map's own colour over it, below the tiles, which files hold. 0, as at first, paints nothing.
-    void SetMapColor(QRgb color) { drawing.mapColor = color; }
+    void SetMapColor(QRgb color)
+    {
+        drawing.mapColor = color;
+        colorBeforeFile.reset();
+    }
     QRgb GetMapColor() const { return drawing.mapColor; }
     void SetWaterPrintString(const QString& text) { drawing.watermark = text; }
     ScaleBar scaleBar;
@@ -296,7 +304,7 @@ private:
             host->UseResolution();
     }
     void takeOver(StoredMap stored);
-    void freeLevels();
+    void forgetFiles();
     MapMouse hear(const MapMouse& mouse);
     bool stepLevel(int step, bool animated);
     void moveTo(int level, const PointD& point, const QPointF& pixel);
@@ -308,9 +316,10 @@ private:
     QPoint corner; ///< of the map in its window
     MapView view;
     RectB limitBound;
-    bool wantsLevels = false; ///< MakeLevelByMapBound, when the window has a size
-    bool levelsOfFile = false; ///< a document has said which there are
-    RectB wantedBound;        ///< to be shown then
+    bool wantsLevels = false;            ///< MakeLevelByMapBound, when the window has a size
+    bool levelsOfFile = false;           ///< a document has said which there are
+    std::optional<QRgb> colorBeforeFile; ///< none while the colour is the host's
+    RectB wantedBound;                   ///< to be shown then
     CGeoLayerList layers{*this};
     std::unique_ptr<CLabelManager> labels = std::make_unique<CLabelManager>();
     struct Drawn

@@ -7,7 +7,8 @@
 /// The layers of a map, in drawing order: the first one lies lowest. It owns them.
 ///
 /// The decoration layer, in which the host keeps what it draws itself, has the id 1 and stays above all that
-/// is added.
+/// is added. Its coordinates are those of the map; but when the map gets another system, what has been drawn
+/// keeps its own: put more there through PJ2Ds.
 class MAP_EXPORT CGeoLayerList
 {
 public:

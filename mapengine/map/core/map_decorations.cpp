@@ -61,23 +61,16 @@ void DrawScaleBar(QPainter& painter, const ScaleBar& look, const QSize& window, 
     const double bottom = window.height() / ScaledPainter::zoom();
     const double left = look.left, right = left + length;
     const QPolygonF bar{{left, bottom - 30}, {left, bottom - 20}, {right, bottom - 20}, {right, bottom - 30}};
-    for (const QPen& pen : {QPen(Qt::white, 4), QPen(Qt::black, 2)}) {
-        painter.setPen(pen);
-        painter.drawPolyline(bar);
-    }
-    painter.setFont(font(12, QFont::Normal));
     const QString text = metres < 1000 ? QString::number(metres) + look.metres
                                        : QString::number(metres / 1000) + look.kilometres;
-    const auto draw = [&](const QColor& color, int dx, int dy) {
-        painter.setPen(color);
-        painter.drawText(QRectF(left + dx, bottom - 40 + dy, length, 20),
-                         Qt::AlignHCenter | Qt::AlignTop | Qt::TextDontClip, text);
-    };
-    // A white edge keeps it legible on the names of the map.
-    for (int dx = -1; dx <= 1; ++dx)
-        for (int dy = -1; dy <= 1; ++dy)
-            draw(Qt::white, dx, dy);
-    draw(Qt::black, 0, 0);
+    painter.setFont(font(12, QFont::Normal));
+    const QRectF figure = painter.boundingRect(QRectF(left, bottom - 40, length, 20),
+                                               Qt::AlignHCenter | Qt::AlignTop | Qt::TextDontClip, text);
+    // On a plate: the names of the map would run into the figure.
+    painter.fillRect((figure | bar.boundingRect()).adjusted(-4, -1, 4, 2), QColor(0xf3f4f5));
+    painter.setPen(QPen(Qt::black, 2));
+    painter.drawPolyline(bar);
+    painter.drawText(figure, Qt::AlignCenter | Qt::TextDontClip, text);
 }
 
 void DrawVersion(QPainter& painter, const QSize& window)

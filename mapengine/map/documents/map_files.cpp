@@ -51,7 +51,6 @@ bool CGeoMap::LoadFromWsp(const QString& path, QString* error)
     motion.EndZoom();
     layers.RemoveAllLayer();
     labels->Clear();
-    freeLevels();
     takeOver(std::move(*stored));
     MakeLevelByMapBound();
     RedrawMap();
@@ -94,27 +93,35 @@ bool CGeoMap::SaveMapFile(const QString& path, const std::vector<ArrangedLayer>&
     return save(*this, path, document, error);
 }
 
-/// The levels that an earlier document has named don't limit the next file.
-void CGeoMap::freeLevels()
+/// Levels and colour of earlier files went with their layers.
+void CGeoMap::forgetFiles()
 {
-    if (!std::exchange(levelsOfFile, false))
-        return;
-    SetMinVisibleLevel(1);
-    SetLevelCount(MapView::maxLevels);
+    if (std::exchange(levelsOfFile, false)) {
+        const MapView fresh;
+        SetMinVisibleLevel(fresh.GetMinVisibleLevel());
+        SetLevelCount(fresh.GetLevelCount());
+        for (int level = 1; level <= fresh.GetLevelCount(); ++level)
+            SetLevelScale(level, fresh.GetLevelScale(level));
+    }
+    if (colorBeforeFile)
+        SetMapColor(*colorBeforeFile);
 }
 
 /// Adds what a file says to what is there.
 void CGeoMap::takeOver(StoredMap stored)
 {
     useResolution();
+    if (layers.GetLayerCount() == 1) // that of decorations
+        forgetFiles();
     if (!stored.symbolLibrary.isEmpty())
         SetSymbolLib(stored.symbolLibrary);
     if (!stored.projection.isEmpty())
         SetProject(stored.projection);
-    if (stored.mapColor)
+    if (stored.mapColor) {
+        const QRgb before = colorBeforeFile.value_or(GetMapColor());
         SetMapColor(*stored.mapColor);
-    if (stored.center)
-        freeLevels();
+        colorBeforeFile = before;
+    }
     if (!stored.levels.empty()) {
         // Beyond them the map would be lost.
         wantsLevels = false;

@@ -26,6 +26,11 @@ bool CGeoBatchCommand::Redo()
     return true;
 }
 
+bool CGeoBatchCommand::MayComeLater() const
+{
+    return std::ranges::all_of(commands, [](const auto& command) { return command->MayComeLater(); });
+}
+
 bool CGeoBatchCommand::Holds()
 {
     return commands.empty() ||

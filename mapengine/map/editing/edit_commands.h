@@ -16,6 +16,8 @@ public:
     // feature that somebody else has removed needs nothing.
     virtual bool Undo() = 0;
     virtual bool Redo() = 0;
+    /// Whether what was just refused may be done later: the store is being edited, and takes such changes.
+    virtual bool MayComeLater() const = 0;
 
     /// Lets go of layers and edits that have ended. False when that leaves nothing.
     virtual bool Holds() = 0;
@@ -34,6 +36,7 @@ public:
     // From the last to the first, and the other way round. When one is refused, those before it are put back.
     bool Undo() override;
     bool Redo() override;
+    bool MayComeLater() const override;
     bool Holds() override;
 
 private:
@@ -44,6 +47,7 @@ private:
 class MAP_EXPORT CLayerCommand : public CGeoCommand
 {
 public:
+    bool MayComeLater() const override { return edits() != CGeoDataProvider::Edits::None; }
     bool Holds() override { return !layerHistory.expired() && !storeHistory.expired(); }
 
 protected:
@@ -64,6 +68,7 @@ protected:
     bool tell(bool done) const;
     bool execute(const QString& sql);
     bool isGone(int id) const;
+    CGeoDataProvider::Edits edits() const { return layer.GetDataProvider()->GetEdits(); }
 
     CGeoVectLayer& layer;
 
@@ -78,6 +83,7 @@ public:
     CGeoInsertCommand(CGeoVectLayer& layer, int id) : CLayerCommand(layer), id(id) {}
     bool Undo() override;
     bool Redo() override;
+    bool MayComeLater() const override { return edits() == CGeoDataProvider::Edits::All; }
 
 private:
     int id;

@@ -24,6 +24,7 @@ void CGeoMap::SetTool(std::unique_ptr<CGeoTools> newTool)
     endDrag();
     snapping->ForgetKept();
     tool.Set(std::move(newTool));
+    FreshExtern(); // its lasting marks, in place of those of the one before
     OnToolChanged();
 }
 
@@ -65,6 +66,7 @@ void CGeoMap::OnMapToolReset()
 {
     endDrag();
     tool.Replace(std::make_unique<CPan>(*this));
+    FreshExtern();
     OnToolChanged();
 }
 

@@ -109,6 +109,7 @@ void CGeoReshape::catchCorner(const QPoint& mouse)
 
 void CGeoReshape::OnLButtonDown(const MapMouse& mouse)
 {
+    press = mouse.point;
     AddPoint(map.GetCoordProvider().GetCoord());
     if (caught) {
         const CGeoLayer* from = layer();
@@ -128,14 +129,13 @@ void CGeoReshape::OnLButtonDown(const MapMouse& mouse)
     map.FreshExtern();
 }
 
-void CGeoReshape::OnLButtonUp(const MapMouse&)
+void CGeoReshape::OnLButtonUp(const MapMouse& mouse)
 {
     if (dragging && caught && !GetPoints().empty()) {
-        const PointD to = map.GetCoordProvider().GetCoord();
         // The pointer stands on a whole pixel: a mere click leaves the corner where it is.
-        if (CGeoLayer* target = to == GetPoints().back() ? nullptr : layer()) {
-            if (auto step =
-                    target->MoveVertex(caught->feature->GetGraphID(), caught->index, caught->place, to))
+        if (CGeoLayer* target = mouse.point == press ? nullptr : layer()) {
+            if (auto step = target->MoveVertex(caught->feature->GetGraphID(), caught->index, caught->place,
+                                               map.GetCoordProvider().GetCoord()))
                 map.GetUnReManager().AddCmd(std::move(step));
         }
         letGo();

@@ -47,4 +47,5 @@ private:
     std::vector<std::unique_ptr<CFeature>> selected;
     std::optional<Corner> caught;
     bool dragging = false; ///< from the last point
+    QPoint press;
 };

@@ -56,6 +56,7 @@ void CGeoSelect::OnMouseMove(const MapMouse& mouse)
 
 void CGeoSelect::OnLButtonDown(const MapMouse& mouse)
 {
+    press = mouse.point;
     AddPoint(map.GetCoordProvider().GetCoord());
     CGeoLayerList& layers = *map.GetGeoLayerList();
     const bool toggles = mouse.modifiers & Qt::ShiftModifier;
@@ -115,9 +116,9 @@ void CGeoSelect::letGo()
     map.FreshToolsDraw();
 }
 
-void CGeoSelect::OnLButtonUp(const MapMouse&)
+void CGeoSelect::OnLButtonUp(const MapMouse& mouse)
 {
-    const bool moves = dragging && !GetPoints().empty();
+    const bool moves = dragging && mouse.point != press && !GetPoints().empty();
     letGo();
     if (moves)
         moveSelected(map.GetCoordProvider().GetCoord());

@@ -55,8 +55,9 @@ private:
         QImage image; ///< the offset says where it lies
     };
     std::optional<Picture> picture;
-    bool armed = false; ///< a feature is held, and may yet be dragged
+    bool armed = false;    ///< a feature is held, and may yet be dragged
     bool dragging = false; ///< from the last point
+    QPoint press;
     IMapHost::Clock::time_point pressTime;
 };
 

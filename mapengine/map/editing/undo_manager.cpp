@@ -52,10 +52,14 @@ bool CUnReDoManager::Redo()
 bool CUnReDoManager::step(Steps& from, Steps& to, bool (CGeoCommand::*change)())
 {
     map.BreakDrag();
-    forgetEnded();
-    if (from.empty() || !(*from.back().*change)())
-        return false;
-    to.push_back(std::move(from.back()));
-    from.pop_back();
-    return true;
+    for (forgetEnded(); !from.empty(); forgetEnded()) {
+        std::unique_ptr<CGeoCommand> last = std::move(from.back());
+        from.pop_back();
+        const bool isDone = (*last.*change)();
+        if (isDone || last->MayComeLater()) {
+            (isDone ? to : from).push_back(std::move(last));
+            return isDone;
+        }
+    }
+    return false;
 }

@@ -20,8 +20,9 @@ public:
     /// Records a change; null is none. What could be taken again is forgotten.
     void AddCmd(std::unique_ptr<CGeoCommand> command);
 
-    // These first give up a drag that is under way. False when there is no step, and when a store refuses it:
-    // then it stays where it was.
+    // These first give up a drag that is under way. False when there is no step, and when a store refuses it
+    // for the moment: then it stays where it was. One that its store can't take any more is dropped, and the
+    // next one's turn comes: its edit was saved and no other is open, or the file takes only new features.
     bool Undo();
     bool Redo();
 

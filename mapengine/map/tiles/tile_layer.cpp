@@ -137,7 +137,7 @@ void CGeoTileLayer::Draw(QPainter& painter, const RectB& part)
 /// none.
 int CGeoTileLayer::fittingLevel() const
 {
-    constexpr qint64 most = 1000; // of tiles; a large screen has 200
+    constexpr int most = 1000; // of tiles; a large screen has 200
     const CGeoMap& map = GetGeoMap();
     const QRectF window(map.GetClientBound());
     const double scale = map.PJtoDev(PointD(1, 0)).x() - map.PJtoDev(PointD(0, 0)).x();

@@ -41,7 +41,7 @@ TileRange CTileProvider::GetTilesIn(int level, const RectB& box) const
 {
     const RectB bound = GetBound(level);
     const QSizeF all = countTiles(level);
-    if (bound.IsEmpty() || !bound.Intersect(box))
+    if (all.isEmpty() || bound.IsEmpty() || !bound.Intersect(box))
         return {};
     // Counted from the nearest edge of the grid, so that boxes may reach beyond it.
     const auto index = [](double part, double count) {

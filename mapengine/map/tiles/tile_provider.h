@@ -35,7 +35,11 @@ struct MAP_EXPORT TileRange
     qint64 endColumn = 0;
 
     bool IsEmpty() const { return endRow <= firstRow || endColumn <= firstColumn; }
-    qint64 Count() const { return IsEmpty() ? 0 : (endRow - firstRow) * (endColumn - firstColumn); }
+    /// More than a whole number may hold, where a source is finely cut.
+    double Count() const
+    {
+        return IsEmpty() ? 0 : double(endRow - firstRow) * double(endColumn - firstColumn);
+    }
     bool Contains(const TileId& tile) const
     {
         return firstRow <= tile.row && tile.row < endRow && firstColumn <= tile.column &&

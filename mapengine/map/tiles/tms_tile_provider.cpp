@@ -16,6 +16,8 @@ void CTMSTileProvider::SetFirstLevelRowCols(int newRows, int newColumns)
 
 TileRange CTMSTileProvider::GetLevelRowCols(int level) const
 {
+    if (level < 1)
+        return {};
     return {.endRow = qint64(firstRows) << (level - 1), .endColumn = qint64(firstColumns) << (level - 1)};
 }
 

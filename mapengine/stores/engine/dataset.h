@@ -20,6 +20,7 @@ struct DatasetInfo
     QString system; ///< its definition; empty where there is none
     CGeoFeildList fields;
     bool readOnly = false;
+    bool onlyGrows = false; ///< its features can't be changed or removed
 };
 
 struct DatasetQuery

@@ -374,6 +374,13 @@ void StoreProvider::RollbackTrans()
     later([](IDataset& data) { data.Rollback(); }, {});
 }
 
+CGeoDataProvider::Edits StoreProvider::GetEdits() const
+{
+    if (!IsEditing())
+        return Edits::None;
+    return info.onlyGrows ? Edits::Additions : Edits::All;
+}
+
 bool StoreProvider::InsertElement(CFeature& feature, const std::vector<FieldAttrib>& values)
 {
     const auto id = std::make_shared<int>(-1);

@@ -34,6 +34,7 @@ public:
     CGeoDataSets FetchAll() override;
     std::vector<int> GetAllFeatureId() override;
 
+    Edits GetEdits() const override;
     bool InsertElement(CFeature& feature, const std::vector<FieldAttrib>& values) override;
     bool UpdateFeature(const CFeature& feature) override;
     bool UpdateAttribute(int id, const std::vector<FieldAttrib>& values) override;

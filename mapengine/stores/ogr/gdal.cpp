@@ -9,6 +9,7 @@
 #include <cpl_vsi_virtual.h>
 #include <gdal_frmts.h>
 #include <gdal_priv.h>
+#include <ogr_srs_api.h>
 #include <ogrsf_frmts.h>
 
 #include "mapengine/map/core/data_instances.h"
@@ -81,6 +82,7 @@ void closeOtherFileSystems()
             return refused;
         },
         nullptr);
+    OSRSetPROJEnableNetwork(false);
     // GML in Chinese encodings has another reader, which fetches what a DTD names.
     qputenv("XERCES_DISABLE_DTD", "1");
 }
@@ -120,6 +122,6 @@ GDALDataset* OpenInGdal(const QString& path, unsigned flags, const QByteArray& o
 void FailInGdal(const QString& what)
 {
     const QString why = QString::fromUtf8(CPLGetLastErrorMsg());
-    // A path may be a connection that GDAL makes.
+    // A document may name a connection instead of a file.
     throw StoreError{CDataInstanceMgr::WithoutPassword(why.isEmpty() ? what : what + u": "_s + why)};
 }

@@ -1,5 +1,6 @@
 #include "mapengine/stores/ogr/ogr_dataset.h"
 
+#include <cmath>
 #include <deque>
 
 #include <QFileInfo>
@@ -49,7 +50,8 @@ void OgrDataset::prepareQueries()
     auto* database = static_cast<sqlite3*>(file->GetInternalHandle("SQLITE_HANDLE"));
     if (!database)
         return;
-    AddSpatialFunctions(database, driver == "GPKG"_L1);
+    if (!AddSpatialFunctions(database, driver == "GPKG"_L1))
+        throw StoreError{path + u": "_s + QString::fromUtf8(sqlite3_errmsg(database))};
     if (!unwanted)
         return;
     constexpr int often = 10'000; // steps of the query
@@ -146,6 +148,7 @@ DatasetInfo OgrDataset::Describe()
     info.system = isEmptyTable ? SystemOfEmpty(path) : SystemOf(file->GetLayer(0)->GetSpatialRef());
     info.fields = fields;
     info.readOnly = !IsShapefile(path) && !IsMapInfo(path);
+    info.onlyGrows = true;
     return info;
 }
 
@@ -377,9 +380,8 @@ void OgrDataset::makeFitFor(const CFeature& feature, const std::vector<FieldAttr
         return !room.valid || !place.valid ||
                (room.ptInRect({place.minX, place.minY}) && room.ptInRect({place.maxX, place.maxY}));
     };
-    constexpr double metres = 1e8; // also where they begin with the number of a zone
     if (!fits() && wasEmpty && SystemOf(layerToChange().GetSpatialRef()).isEmpty())
-        makeAnew(wkbUnknown, RectB(-metres, metres, metres, -metres));
+        makeRoomFor(place);
     if (!fits())
         throw StoreError{u"it lies outside of what the file can hold"_s};
     if (!wasEmpty || !IsMapInfo(path) || !room.valid)
@@ -393,6 +395,24 @@ void OgrDataset::makeFitFor(const CFeature& feature, const std::vector<FieldAttr
         if (size > field.declaredLength && size <= longestText)
             makeAnew(wkbUnknown, room, column);
     }
+}
+
+void OgrDataset::makeRoomFor(const RectB& place)
+{
+    // The more room, the less exact are all places in it: one that was mistyped must not move the others.
+    constexpr double metres = 1e8, degrees = 1e4; // metres may begin with the number of a zone
+    OGREnvelope there;
+    const bool isKnown = inserted > 1 && layerToChange().GetExtent(&there) == OGRERR_NONE;
+    const bool inDegrees = isKnown && (there.MinX < there.MaxX || there.MinY < there.MaxY) &&
+                           std::max(-there.MinX, there.MaxX) <= 360 &&
+                           std::max(-there.MinY, there.MaxY) <= 90;
+    double reach = 0;
+    for (const double edge : {place.minX, place.minY, place.maxX, place.maxY})
+        reach = std::max(reach, std::abs(edge));
+    if (reach > (inDegrees ? degrees : metres))
+        return;
+    const double side = std::min(2 * reach, metres);
+    makeAnew(wkbUnknown, RectB(-side, side, side, -side));
 }
 
 void OgrDataset::makeAnew(int geometryType, const RectB& newRoom, int widened)

@@ -84,6 +84,7 @@ private:
     /// A file that was empty takes the kind of its first feature, the bounds of its features where it has no
     /// system, and texts that are longer in bytes than in letters.
     void makeFitFor(const CFeature& feature, const std::vector<FieldAttrib>& values);
+    void makeRoomFor(const RectB& place);
     void makeAnew(int geometryType, const RectB& newRoom, int widened = -1);
 
     std::shared_ptr<const std::atomic<bool>> unwanted; ///< may be null

@@ -1,11 +1,15 @@
 #include "mapengine/stores/ogr/systems.h"
 
 #include <algorithm>
+#include <cmath>
+#include <limits>
+#include <vector>
 
 #include <QStringList>
 
 #include <ogr_spatialref.h>
 
+#include "mapengine/projection/coord_convert.h"
 #include "mapengine/projection/web_map_projections.h"
 
 using namespace Qt::StringLiterals;
@@ -24,6 +28,11 @@ static bool isWebMercator(const QString& definition)
     return std::ranges::all_of(parts, [](const QString& part) { return meaningless.contains(part); });
 }
 
+static bool hasUnitsOf(const OGRSpatialReference& a, const OGRSpatialReference& b)
+{
+    return std::abs(a.GetLinearUnits() - b.GetLinearUnits()) < 1e-9;
+}
+
 QString SystemOf(const QString& definition)
 {
     const auto known = CProjection::CreateProjection(definition);
@@ -32,28 +41,122 @@ QString SystemOf(const QString& definition)
     return isWebMercator(known->GetDefinition()) ? QString(webMercatorDefinition) : known->GetDefinition();
 }
 
-QString SystemOf(const OGRSpatialReference* system)
+/// Those of EPSG that a system without a code may be, the likeliest first. Each has the same projection, and
+/// the same datum where the system names one.
+static std::vector<OGRSpatialReference> matchesOf(const OGRSpatialReference& system)
 {
-    if (!system)
-        return {};
-    const char* code = system->GetAuthorityCode(nullptr);
+    constexpr int sameProjection = 50; // percent; other axes, perhaps other units
+    int count = 0;
+    int* sure = nullptr;
+    OGRSpatialReferenceH* found = system.FindMatches(nullptr, &count, &sure);
+    std::vector<OGRSpatialReference> matches;
+    for (int i = 0; i < count; ++i) {
+        const auto& match = *OGRSpatialReference::FromHandle(found[i]);
+        if (sure[i] >= sameProjection && EQUAL(match.GetAuthorityName(nullptr), "EPSG") &&
+            hasUnitsOf(match, system))
+            matches.push_back(match);
+    }
+    OSRFreeSRSArray(found);
+    CPLFree(sure);
+    return matches;
+}
+
+/// As it is defined, without a look at others.
+static QString definitionOf(const OGRSpatialReference& system)
+{
+    const char* code = system.GetAuthorityCode(nullptr);
     if (const auto known = code ? CProjection::CreateProjection(atoi(code)) : nullptr)
         return known->GetDefinition();
     char* exported = nullptr;
-    const bool isKnown = system->exportToProj4(&exported) == OGRERR_NONE;
+    const bool isKnown = system.exportToProj4(&exported) == OGRERR_NONE;
     const QString text = QString::fromUtf8(exported);
     CPLFree(exported);
     return isKnown ? SystemOf(text) : QString();
 }
 
+/// That of the EPSG system which it is. Empty when there is none, and when those that it may be differ, as
+/// without a name of the datum.
+static QString definitionInEpsg(const OGRSpatialReference& system)
+{
+    QStringList definitions;
+    for (const OGRSpatialReference& match : matchesOf(system))
+        definitions << definitionOf(match);
+    definitions.removeDuplicates();
+    const QString datum = QString::fromUtf8(system.GetAttrValue("DATUM"));
+    const bool isNamed =
+        !datum.isEmpty() && !datum.startsWith(u"un"_s, Qt::CaseInsensitive); // unknown, unnamed
+    return definitions.size() == 1 || (isNamed && !definitions.isEmpty()) ? definitions.first() : QString();
+}
+
+/// GDAL turns the origins of some MapInfo files in feet into feet once more.
+static OGRSpatialReference withOriginOnce(const OGRSpatialReference& system)
+{
+    OGRSpatialReference other(system);
+    for (const char* name : {SRS_PP_FALSE_EASTING, SRS_PP_FALSE_NORTHING})
+        other.SetProjParm(name, system.GetProjParm(name) * system.GetLinearUnits());
+    return other;
+}
+
+QString SystemOf(const OGRSpatialReference* system)
+{
+    if (!system)
+        return {};
+    const char* code = system->GetAuthorityCode(nullptr);
+    OGRSpatialReference said;
+    const bool isKnown = code && said.importFromEPSG(atoi(code)) == OGRERR_NONE;
+    said.SetAxisMappingStrategy(system->GetAxisMappingStrategy());
+    if (isKnown && said.IsSame(system))
+        return definitionOf(said);
+    // GDAL gives MapInfo files the codes of similar systems, such as those in feet.
+    OGRSpatialReference unnamed(*system);
+    if (code)
+        unnamed.GetRoot()->StripNodes("AUTHORITY");
+    QString definition = definitionInEpsg(unnamed);
+    if (definition.isEmpty() && isKnown)
+        definition = definitionInEpsg(withOriginOnce(unnamed));
+    if (definition.isEmpty() && isKnown && hasUnitsOf(said, *system))
+        definition = definitionOf(said);
+    return definition.isEmpty() ? definitionOf(unnamed) : definition;
+}
+
 bool ReadSystem(const QString& definition, OGRSpatialReference& system)
 {
     const auto known = CProjection::CreateProjection(definition);
-    const bool isWebMap = known && known->GetDefinition() == webMercatorDefinition;
-    const int code = isWebMap ? 3857 : known ? known->GetEpsgCode() : -1; // as other programs know it
-    const bool read =
-        known && ((code > 0 && system.importFromEPSG(code) == OGRERR_NONE) ||
-                  system.importFromProj4(known->GetDefinition().toUtf8().data()) == OGRERR_NONE);
+    if (!known)
+        return false;
+    const bool isWebMap = known->GetDefinition() == webMercatorDefinition;
+    const int code = isWebMap ? 3857 : known->GetEpsgCode(); // as other programs know it
+    bool isRead = code > 0 && system.importFromEPSG(code) == OGRERR_NONE;
+    if (!isRead) {
+        isRead = system.importFromProj4(known->GetDefinition().toUtf8().data()) == OGRERR_NONE;
+        // Files name a datum, and say nothing about one without a name.
+        for (const OGRSpatialReference& match : matchesOf(system)) {
+            if (definitionOf(match) == known->GetDefinition()) {
+                system = match;
+                break;
+            }
+        }
+    }
     system.SetAxisMappingStrategy(OAMS_TRADITIONAL_GIS_ORDER);
-    return read;
+    return isRead;
+}
+
+double MetresBetween(const OGRSpatialReference& system, const QString& other)
+{
+    double west = 0, south = 0, east = 0, north = 0;
+    if (!system.GetAreaOfUse(&west, &south, &east, &north, nullptr))
+        return 0;
+    const auto from = CProjection::CreateProjection(SystemOf(&system)),
+               to = CProjection::CreateProjection(other);
+    constexpr double nowhere = std::numeric_limits<double>::infinity();
+    PointD place((west + east + (east < west ? 360 : 0)) / 2, (south + north) / 2);
+    if (!from || !to || !from->BLtoPJ(place))
+        return nowhere;
+    PointD moved = place;
+    bool failed = false;
+    const auto convert = CCoordConvert::Create(*from, *to, &failed);
+    if (failed || (convert && !convert->Convert(moved)))
+        return nowhere;
+    constexpr double degree = 111'320;
+    return moved.Distance(place) * (from->IsLatLong() ? degree : system.GetLinearUnits());
 }

@@ -185,14 +185,14 @@ SqlTable PostgisDialect::Read(ISqlConnection& database, const QString& name) con
     }
     const QString shape = Quoted(table.geometry);
     if (table.srid == 0) {
-        // Then it is that of its rows, if they agree.
-        const auto systems = database.Query(
-            u"SELECT min(srid),max(srid) FROM (SELECT nullif(ST_SRID(%1),0) AS srid FROM %2) AS each"_s.arg(
-                shape, Quoted(table.name)));
+        // Then it is that of its rows, if they agree. A thousand of them tell enough, and soon.
+        const auto systems =
+            database.Query(u"SELECT min(srid),max(srid) FROM (SELECT nullif(ST_SRID(%1),0) AS srid FROM %2 "
+                           "LIMIT 1000) AS each"_s.arg(shape, Quoted(table.name)));
         if (systems->Next() && systems->GetValue(0) == systems->GetValue(1))
             table.srid = systems->GetValue(0).toInt();
     }
-    table.whole[table.geometry] = u"CASE WHEN ST_NDims(%1)>2 THEN ST_AsBinary(%1,'NDR') END"_s.arg(shape);
+    table.heights = u"CASE WHEN ST_NDims(%1)>2 THEN ST_AsBinary(%1,'NDR') END"_s.arg(shape);
     if (table.srid > 0)
         table.system = SystemOfSrid(database, table.srid);
     table.gid = keyOf(database, relation, table.name);

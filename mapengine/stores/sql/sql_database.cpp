@@ -135,6 +135,13 @@ void SqlDatabase::Rollback(Editor who)
     execute(u"ROLLBACK"_s);
 }
 
+void SqlDatabase::Leave(Editor who)
+{
+    editors.erase(who);
+    if (connection && !hasOpenEdit())
+        connection->Undo();
+}
+
 void SqlDatabase::BeginStep(Editor who)
 {
     const auto found = editors.find(who);
@@ -175,7 +182,7 @@ void SqlDatabase::EndStep(bool keep)
     }
 }
 
-void SqlDatabase::runStep(const Work& work)
+void SqlDatabase::runStep(const Work& work, bool keep)
 {
     try {
         work(Get());
@@ -184,10 +191,10 @@ void SqlDatabase::runStep(const Work& work)
             EndStep(false);
         throw;
     }
-    EndStep(true);
+    EndStep(keep);
 }
 
-void SqlDatabase::Read(const Work& work)
+void SqlDatabase::query(const Work& work, bool keep)
 {
     ISqlConnection& database = Get();
     if (!hasOpenEdit())
@@ -195,11 +202,11 @@ void SqlDatabase::Read(const Work& work)
     // Some databases undo a whole transaction when one statement in it fails, or is cancelled because the map
     // moves on.
     beginStep();
-    runStep(work);
+    runStep(work, keep);
 }
 
 void SqlDatabase::Change(Editor who, const Work& work)
 {
     BeginStep(who);
-    runStep(work);
+    runStep(work, true);
 }

@@ -24,6 +24,8 @@ public:
     void Begin(Editor who);
     void Commit(Editor who);
     void Rollback(Editor who);
+    /// Ends an edit that has changed nothing; those of others go on.
+    void Leave(Editor who);
     /// Every change is made in a step. Without an edit of one's own it lasts at once, and is refused while
     /// others are editing: they could cancel.
     void BeginStep(Editor who);
@@ -31,7 +33,9 @@ public:
 
     using Work = std::function<void(ISqlConnection&)>;
     /// Runs a query. When it is refused or cancelled, it costs nobody an edit.
-    void Read(const Work& work);
+    void Read(const Work& work) { query(work, true); }
+    /// The same for what tables are. It lets go of their locks, which would last as long as the edits.
+    void Describe(const Work& work) { query(work, false); }
     /// Runs a change as a step of its own.
     void Change(Editor who, const Work& work);
 
@@ -42,7 +46,8 @@ private:
     void execute(const QString& sql);
     void beginTransaction();
     void beginStep();
-    void runStep(const Work& work);
+    void runStep(const Work& work, bool keep);
+    void query(const Work& work, bool keep);
 
     std::mutex mutex; ///< guards which connection it is
     std::shared_ptr<ISqlConnection> connection;

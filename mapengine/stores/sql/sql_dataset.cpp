@@ -24,10 +24,15 @@ void SqlDataset::ask(const SqlDatabase::Work& work)
     use([&](ISqlConnection&) { database->Read(work); });
 }
 
+void SqlDataset::describe(const SqlDatabase::Work& work)
+{
+    use([&](ISqlConnection&) { database->Describe(work); });
+}
+
 SqlDataset::SqlDataset(std::shared_ptr<SqlDatabase> ownDatabase, const QString& name)
     : database(std::move(ownDatabase)), dialect(*database->dialect)
 {
-    ask([&](ISqlConnection& connection) { read(connection, name); });
+    describe([&](ISqlConnection& connection) { read(connection, name); });
 }
 
 void SqlDataset::read(ISqlConnection& connection, const QString& name)
@@ -64,12 +69,25 @@ void SqlDataset::Begin()
     if (!table.hasUniqueIds)
         throw StoreError{u"\"%1\" is only shown: it has no column of unique whole numbers"_s.arg(table.name)};
     database->Begin(this);
+    struct : IRowSink
+    {
+        void Begin(const CGeoFeildList&) override {}
+        bool Add(FoundRow) override { return false; }
+    } nothing;
+    DatasetQuery forNothing;
+    forNothing.ids = {-1};
+    try {
+        Find(forNothing, nothing); // notices when a column has gone
+    } catch (const StoreError&) {
+        database->Leave(this);
+        throw;
+    }
 }
 
 DatasetInfo SqlDataset::Describe()
 {
     DatasetInfo info;
-    ask([&](ISqlConnection& connection) {
+    describe([&](ISqlConnection& connection) {
         read(connection, table.name);
         info.count = connection.GetValue(u"SELECT count(*) FROM "_s + Quoted(table.name)).toInt();
         if (info.count > 0)
@@ -135,7 +153,7 @@ void SqlDataset::Find(const DatasetQuery& query, IRowSink& sink)
         if (error.lost || error.later || error.stopped)
             throw;
         // Somebody may have dropped a column: the query goes on without it.
-        ask([this](ISqlConnection& connection) { read(connection, table.name); });
+        describe([this](ISqlConnection& connection) { read(connection, table.name); });
         if (columnsOf(fields, query.withShapes) == columns)
             throw;
         ask(find);
@@ -281,12 +299,13 @@ void SqlDataset::assign(Assignment& all, const CFeature& feature) const
         add(extra.name, extra.value);
 }
 
-void SqlDataset::assign(Assignment& all, const std::vector<FieldAttrib>& values) const
+void SqlDataset::assign(Assignment& all, const std::vector<FieldAttrib>& values, int id) const
 {
     for (const FieldAttrib& value : values) {
         const CFeildDef& field = fieldOf(value.name);
+        const auto whole = past.Find(id, field.name, value.value);
         all.columns << Quoted(field.name);
-        all.values.push_back(FitValue(value.value, field));
+        all.values.push_back(whole ? *whole : FitValue(value.value, field));
     }
 }
 
@@ -299,33 +318,18 @@ std::vector<FieldAttrib> SqlDataset::stored(const std::vector<FieldAttrib>& valu
     return some;
 }
 
-QVariant SqlDataset::partOf(const QString& column, const QVariant& whole) const
-{
-    if (column != table.geometry)
-        return FitValue(whole, fieldOf(column));
-    const auto shape = FromWkb(whole.toByteArray());
-    return shape ? ToWkb(*shape) : QVariant();
-}
-
 SqlDataset::Assignment SqlDataset::rowOf(const CFeature& feature,
                                          const std::vector<FieldAttrib>& values) const
 {
+    const int id = feature.GetGraphID();
     Assignment all;
     assign(all, feature);
-    assign(all, stored(values));
-    bool lacksHeights = table.hasHeights;
-    if (const auto row = removed.find(feature.GetGraphID()); row != removed.end()) {
-        for (const auto& [column, whole] : row->second) {
-            const qsizetype place = all.columns.indexOf(Quoted(column));
-            if (place < 0 || all.values[size_t(place)] != partOf(column, whole))
-                continue;
-            all.values[size_t(place)] = whole;
-            lacksHeights = lacksHeights && column != table.geometry;
-        }
-    }
-    // Some databases undo the whole edit when they find out themselves.
-    if (lacksHeights)
+    QVariant& shape = all.values.front();
+    if (const auto whole = past.Find(id, table.geometry, shape))
+        shape = *whole;
+    else if (table.hasHeights) // some databases undo the whole edit when they find out themselves
         throw StoreError{u"the shapes of this dataset have heights"_s};
+    assign(all, stored(values), id);
     return all;
 }
 
@@ -389,7 +393,7 @@ void SqlDataset::InsertRecord(const std::vector<FieldAttrib>& values)
             else
                 own.push_back(value);
         }
-        assign(all, own);
+        assign(all, own, id);
         const auto [texts, bound] = bind(all, true);
         dialect.Insert(connection, table, all.columns, texts, bound, id);
     });
@@ -399,20 +403,17 @@ void SqlDataset::update(Assignment all, int id)
 {
     use([&](ISqlConnection& connection) {
         const QString where = u" WHERE "_s + Quoted(table.gid) + u'=' + QString::number(id);
-        const qsizetype shape = all.columns.indexOf(Quoted(table.geometry));
-        const auto heights = shape < 0 ? table.whole.end() : table.whole.find(table.geometry);
-        {
-            const bool mayHave = heights != table.whole.end();
-            const auto row = connection.Query(u"SELECT "_s + (mayHave ? heights->second : u"1"_s) +
-                                              u" FROM "_s + Quoted(table.name) + where);
-            if (!row->Next())
-                throw StoreError{u"there is no feature %1"_s.arg(id)};
-            if (const QVariant whole = mayHave ? row->GetValue(0) : QVariant(); whole.isValid()) {
-                if (all.values[size_t(shape)] != partOf(table.geometry, whole))
-                    throw StoreError{u"feature %1 has heights, which would be lost"_s.arg(id)};
-                all.values[size_t(shape)] = whole;
-            }
+        auto rows = PastRows::Read(connection, table, where);
+        if (rows.size() != 1)
+            throw StoreError{u"there is no feature %1"_s.arg(id)};
+        PastRows::Row& row = rows.front().second;
+        if (const auto shape = row.find(table.geometry);
+            shape != row.end() && all.columns.contains(Quoted(table.geometry))) {
+            if (all.values.front() != shape->second.known)
+                throw StoreError{u"feature %1 has heights, which would be lost"_s.arg(id)};
+            all.values.front() = shape->second.whole;
         }
+        past.Keep(id, std::move(row));
         const auto [texts, bound] = bind(all, false);
         QStringList parts;
         for (qsizetype i = 0; i < all.columns.size(); ++i)
@@ -433,37 +434,20 @@ void SqlDataset::Update(const CFeature& feature)
 void SqlDataset::UpdateAttribute(int id, const std::vector<FieldAttrib>& values)
 {
     Assignment all;
-    assign(all, values);
+    assign(all, values, id);
     update(all, id);
 }
 
 void SqlDataset::Remove(const std::vector<int>& ids)
 {
     use([&](ISqlConnection& connection) {
-        const QString from = u" FROM "_s + Quoted(table.name) + u" WHERE "_s + idIn(ids);
-        QStringList columns = {Quoted(table.gid)};
-        for (const auto& [column, whole] : table.whole)
-            columns << whole;
-        size_t found = 0;
-        {
-            const auto rows = connection.Query(u"SELECT "_s + columns.join(u',') + from + dialect.LockText());
-            for (; rows->Next(); ++found) {
-                std::map<QString, QVariant> row;
-                int place = 0;
-                for (const auto& [column, whole] : table.whole) {
-                    const QVariant value = rows->GetValue(++place);
-                    if (value.isValid() && value != partOf(column, value))
-                        row[column] = value;
-                }
-                const int id = IdOf(rows->GetValue(0));
-                removed.erase(id);
-                if (!row.empty())
-                    removed[id] = std::move(row);
-            }
-        }
-        if (found != ids.size())
+        const QString where = u" WHERE "_s + idIn(ids);
+        auto rows = PastRows::Read(connection, table, where + dialect.LockText());
+        if (rows.size() != ids.size())
             throw StoreError{u"there is no such feature"_s};
-        connection.Execute(u"DELETE"_s + from);
+        for (auto& [id, row] : rows)
+            past.Keep(id, std::move(row));
+        connection.Execute(u"DELETE FROM "_s + Quoted(table.name) + where);
     });
 }
 

@@ -2,6 +2,7 @@
 
 #include <span>
 
+#include "mapengine/stores/sql/past_rows.h"
 #include "mapengine/stores/sql/sql_database.h"
 
 /// A table of features. The statements are the same for every database; the dialect fills in the words.
@@ -56,8 +57,10 @@ private:
     auto use(Work work);
     /// Runs a query outside of steps.
     void ask(const SqlDatabase::Work& work);
+    void describe(const SqlDatabase::Work& work);
     void assign(Assignment& all, const CFeature& feature) const;
-    void assign(Assignment& all, const std::vector<FieldAttrib>& values) const;
+    /// For a feature that has the id, or had it.
+    void assign(Assignment& all, const std::vector<FieldAttrib>& values, int id) const;
     /// All that a row gets which is new, or comes back.
     Assignment rowOf(const CFeature& feature, const std::vector<FieldAttrib>& values) const;
     /// Without what the database fills alone.
@@ -65,8 +68,6 @@ private:
     /// What stands for the values in a statement, and which of them are bound.
     std::pair<QStringList, std::vector<QVariant>> bind(const Assignment& all, bool isNew) const;
     void update(Assignment all, int id);
-    /// What a feature, or its value, holds of a column.
-    QVariant partOf(const QString& column, const QVariant& whole) const;
     const CFeildDef& fieldOf(const QString& name) const;
     /// The condition for features by their ids.
     QString idIn(std::span<const int> ids) const;
@@ -81,6 +82,5 @@ private:
     std::shared_ptr<SqlDatabase> database;
     const SqlDialect& dialect;
     SqlTable table;
-    /// What rows held when they were removed, by their ids and columns, where features hold less of it.
-    std::map<int, std::map<QString, QVariant>> removed;
+    PastRows past;
 };

@@ -13,12 +13,13 @@ struct SqlTable
     bool hasUniqueIds = true; ///< else nothing can be changed: it might be another row
     CGeoFeildList fields;
     std::vector<QString> select; ///< for each field, what reads it
-    QStringList computed;        ///< fields that the database fills alone
-    /// Columns of which features hold only a part, with what reads all of it: times with fractions of
-    /// seconds, and those shapes (as WKB) that have heights or measures.
+    /// What reads all that a field holds, for those whose values may be less of it, such as times without
+    /// fractions of seconds.
     std::map<QString, QString> whole;
+    QStringList computed; ///< fields that the database fills alone
     FeatureType type = FeatureType::None;
-    bool hasHeights = false; ///< all its shapes have them, or measures
+    bool hasHeights = false; ///< all its shapes have heights or measures
+    QString heights;         ///< reads a shape, as WKB, if it has them; empty where none can
     int srid = 0;
     QString system;       ///< definition of the coordinate system; empty where there is none
     bool indexed = false; ///< by place

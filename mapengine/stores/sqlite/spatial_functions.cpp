@@ -1,12 +1,13 @@
 #include "mapengine/stores/sqlite/spatial_functions.h"
 
+#include <algorithm>
+#include <array>
+
 #include <QRegularExpression>
 
 #include <sqlite3.h>
 
 #include <spatialite.h>
-
-#include "mapengine/stores/engine/dataset.h"
 
 using namespace Qt::StringLiterals;
 
@@ -41,8 +42,17 @@ const QString harmless = uR"(
     intersects is* length linestring*length m max* mbr* min* ndims npoints nrings num* overlaps perimeter ptdistwithin
     relate relatematch srid* touches updownheight uphillheight *_version within x y z
 
-    addgeometrycolumn createspatialindex disablespatialindex discardgeometrycolumn geometryconstraints
-    initspatialmetadata *rtreealign spatial_functions)"_s;
+    geometryconstraints *rtreealign spatial_functions)"_s;
+
+/// These change a file's tables, which is nothing for its views: looking at them would do it.
+constexpr std::array makeTables = {"addgeometrycolumn", "createspatialindex", "disablespatialindex",
+                                   "discardgeometrycolumn", "initspatialmetadata"};
+
+bool makesTables(const char* function)
+{
+    return std::ranges::any_of(makeTables,
+                               [function](const char* each) { return qstricmp(each, function) == 0; });
+}
 
 bool isHarmless(const QString& function, int arguments)
 {
@@ -55,7 +65,7 @@ bool isHarmless(const QString& function, int arguments)
     return !takesAnyLength && all.match(function).hasMatch();
 }
 
-void leaveOnlyHarmless(sqlite3* database)
+bool leaveOnlyHarmless(sqlite3* database)
 {
     sqlite3_limit(database, SQLITE_LIMIT_ATTACHED, 0);
     // Tables that are read from other files are the others.
@@ -65,6 +75,12 @@ void leaveOnlyHarmless(sqlite3* database)
         "VirtualFDO", "VirtualGPKG", "VirtualKNN", "VirtualNetwork", "virtualrouting", "VirtualSpatialIndex",
         nullptr};
     sqlite3_drop_modules(database, modules);
+    sqlite3_set_authorizer(
+        database,
+        [](void*, int action, const char*, const char* function, const char*, const char* view) {
+            return action == SQLITE_FUNCTION && view && makesTables(function) ? SQLITE_DENY : SQLITE_OK;
+        },
+        nullptr);
     // No query of the list: a table of the file could stand in for it.
     sqlite3_stmt* all = nullptr;
     sqlite3_prepare_v2(database, "PRAGMA function_list", -1, &all, nullptr);
@@ -73,20 +89,21 @@ void leaveOnlyHarmless(sqlite3* database)
         const QByteArray name = reinterpret_cast<const char*>(sqlite3_column_text(all, 0));
         constexpr int builtIn = 1, arguments = 4;
         const int count = sqlite3_column_int(all, arguments);
-        if (!sqlite3_column_int(all, builtIn) && !isHarmless(QString::fromUtf8(name), count))
+        if (!sqlite3_column_int(all, builtIn) && !makesTables(name) &&
+            !isHarmless(QString::fromUtf8(name), count))
             functions.emplace_back(name, count);
     }
     sqlite3_finalize(all);
-    for (const auto& [name, arguments] : functions) {
-        if (sqlite3_create_function(database, name.data(), arguments, SQLITE_UTF8, nullptr, nullptr, nullptr,
-                                    nullptr) != SQLITE_OK)
-            throw StoreError{QString::fromUtf8(sqlite3_errmsg(database))};
-    }
+    return std::ranges::all_of(functions, [database](const auto& function) {
+        const auto& [name, arguments] = function;
+        return sqlite3_create_function(database, name.data(), arguments, SQLITE_UTF8, nullptr, nullptr,
+                                       nullptr, nullptr) == SQLITE_OK;
+    });
 }
 
 } // namespace
 
-void AddSpatialFunctions(sqlite3* database, bool isGeoPackage)
+bool AddSpatialFunctions(sqlite3* database, bool isGeoPackage)
 {
     void* const state = spatialite_alloc_connection();
     spatialite_init_ex(database, state, 0);
@@ -97,5 +114,5 @@ void AddSpatialFunctions(sqlite3* database, bool isGeoPackage)
         database, "spatial_functions", 0, SQLITE_UTF8, state,
         [](sqlite3_context* call, int, sqlite3_value**) { sqlite3_result_null(call); }, nullptr, nullptr,
         [](void* ended) { spatialite_cleanup_ex(ended); });
-    leaveOnlyHarmless(database);
+    return leaveOnlyHarmless(database);
 }

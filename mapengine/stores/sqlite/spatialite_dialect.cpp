@@ -228,12 +228,11 @@ SqlTable SpatialiteDialect::Read(ISqlConnection& database, const QString& name) 
             table.fields.push_back(field);
             // Alone, the name of a column that has been dropped since would be taken for a text.
             table.select.push_back(Quoted(table.name) + u'.' + Quoted(column));
-            if (field.type == FeildType::DateTime)
+            if (field.type != FeildType::Blob) // a column may hold anything, whatever its type
                 table.whole[column] = table.select.back();
         }
     }
-    table.whole[table.geometry] =
-        u"CASE WHEN ST_NDims(%1)>2 THEN AsBinary(%1) END"_s.arg(Quoted(table.geometry));
+    table.heights = u"CASE WHEN ST_NDims(%1)>2 THEN AsBinary(%1) END"_s.arg(Quoted(table.geometry));
     if (isNumbered) {
         for (const QString& own : {u"ROWID"_s, u"_ROWID_"_s, u"OID"_s}) {
             if (table.gid.isEmpty() && !columns.contains(own, Qt::CaseInsensitive))

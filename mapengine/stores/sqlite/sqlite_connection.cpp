@@ -198,9 +198,9 @@ SqliteConnection::SqliteConnection(const QString& path, Mode mode)
     const int flags = mode == Mode::Read    ? SQLITE_OPEN_READONLY
                       : mode == Mode::Write ? SQLITE_OPEN_READWRITE
                                             : SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE;
-    const int result =
-        sqlite3_open_v2(name.toUtf8().data(), &database, flags, inMemory ? "memdb" : filesAlone());
-    if (result != SQLITE_OK) {
+    const char* const files = inMemory ? "memdb" : filesAlone();
+    if (sqlite3_open_v2(name.toUtf8().data(), &database, flags, files) != SQLITE_OK ||
+        !AddSpatialFunctions(database)) {
         const StoreError error{path + u": "_s + QString::fromUtf8(sqlite3_errmsg(database))};
         sqlite3_close_v2(database);
         throw error;
@@ -208,7 +208,6 @@ SqliteConnection::SqliteConnection(const QString& path, Mode mode)
     sqlite3_busy_timeout(database, busyTime);
     constexpr int largestValue = 1 << 28; // bytes: a few in a file may ask for any number
     sqlite3_limit(database, SQLITE_LIMIT_LENGTH, largestValue);
-    AddSpatialFunctions(database);
     sqlite3_create_function(
         database, "refuse_shape", 0, SQLITE_UTF8, nullptr,
         [](sqlite3_context* call, int, sqlite3_value**) {

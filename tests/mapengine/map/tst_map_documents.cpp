@@ -344,11 +344,16 @@ void MapDocumentsTest::levelsInBetween()
     QCOMPARE(map.GetMinVisibleLevel(), 2);
     QCOMPARE(map.GetLevelCount(), 5);
 
-    // The next one may name none.
+    // The next one in an emptied map may name none.
     QVERIFY(
         writeFile(path, "<Map><CenterX>1</CenterX><CenterY>1</CenterY><DefaultLevel>8</DefaultLevel></Map>"));
+    auto* other = map.GetGeoLayerList()->AddLayer(CGeoVectLayer::CreateMemLayer(map, u"other"_s));
+    QVERIFY(map.LoadMapFile(path));
+    QCOMPARE(map.GetCurLevel(), 5);
+    map.GetGeoLayerList()->RemoveLayer(other);
     QVERIFY(map.LoadMapFile(path));
     QCOMPARE(map.GetCurLevel(), 8);
+    QCOMPARE(map.GetLevelScale(5) / map.GetLevelScale(3), 4.);
 }
 
 /// It lies on the ground of the window; most files have none.
@@ -368,6 +373,15 @@ void MapDocumentsTest::mapColor()
     map.SetMapBkColor(0xff000000);
     const int half = qRed(shown("80FF0000"));
     QVERIFY2(std::abs(half - 128) <= 1, qPrintable(QString::number(half)));
+
+    // It goes with its document; one that the host has set stays.
+    const auto next = [&] { return writeFile(path, "<Map/>") && map.LoadMapFile(path); };
+    QVERIFY(next());
+    QCOMPARE(map.GetMapColor(), 0u);
+    map.SetMapColor(0xff102030);
+    shown("FF00FF00");
+    QVERIFY(next());
+    QCOMPARE(map.GetMapColor(), 0xff102030);
 }
 
 /// A break is a value of the data, whose features must stay in their class.

@@ -30,7 +30,15 @@ private slots:
     void createsFeatures();
     void measures();
     void anotherSystemMeanwhile();
+    void drawingsStayOnTheGround();
+    void clicksMoveNothing_data();
+    void clicksMoveNothing();
 };
+
+static QString systemOf(int code)
+{
+    return CProjection::CreateProjection(code)->GetDefinition();
+}
 
 void MapToolsTest::collectsPoints_data()
 {
@@ -357,7 +365,6 @@ void MapToolsTest::measures()
 /// The map gets another coordinate system while somebody draws, drags or measures.
 void MapToolsTest::anotherSystemMeanwhile()
 {
-    const auto systemOf = [](int code) { return CProjection::CreateProjection(code)->GetDefinition(); };
     ToolMap map;
     CGeoVectLayer* layer =
         map.GetGeoLayerList()->AddLayer(CGeoVectLayer::CreateMemLayer(map, u"layer"_s, systemOf(4326)));
@@ -399,11 +406,88 @@ void MapToolsTest::anotherSystemMeanwhile()
     line = dynamic_cast<const CGeoPolyLine*>(rows.GetNext());
     QVERIFY(line && line->GetCoordPairs().getAt(0).Distance(end) < 1e-2);
 
-    // What can't be shown in the new one is given up.
-    map.SetTool(TOOL_DISTANCE);
+    // What can't be shown in the new one is given up: a web map ends at 85 degrees.
+    for (const auto& [latitude, next] : {std::pair(23., QString()), {89.5, systemOf(900913)}}) {
+        change(4326);
+        map.ShowLevelInBL(1, {113, latitude});
+        map.SetTool(TOOL_DISTANCE);
+        map.mouse(u"p100,100 r100,100"_s);
+        QCOMPARE(map.GetCurToolObject()->GetPoints().size(), 1u);
+        map.SetProject(next);
+        QVERIFY(map.GetCurToolObject()->GetPoints().empty());
+    }
+}
+
+/// On the map's own layer, when the map gets another coordinate system; also when a step from before is taken
+/// back.
+void MapToolsTest::drawingsStayOnTheGround()
+{
+    const PointD town(113, 30), east(113.5, 30);
+    ToolMap map;
+    map.SetProject(systemOf(4326));
+    map.SetLevelScale(1, 100);
+    map.ShowLevelInBL(1, town);
+    map.SetTool(TOOL_CREATE_POINT);
     map.mouse(u"p100,100 r100,100"_s);
-    map.SetProject({});
-    QVERIFY(map.GetCurToolObject()->GetPoints().empty());
+    map.SetTool(TOOL_SELECT);
+    map.mouse(u"p100,100"_s);
+    map.Pass(400);
+    map.mouse(u"m150,100 r150,100"_s);
+
+    const auto* drawings =
+        static_cast<CGeoVectLayer*>(map.GetGeoLayerList()->GetLayerByID(CGeoLayerList::decorationId));
+    const auto distanceFrom = [&](const PointD& place) {
+        CGeoDataSets rows = drawings->SearchAllFeature();
+        return map.PJtoBL(drawings->Ds2PJ(rows.GetNext()->GetEnvelope().GetCenterPoint())).Distance(place);
+    };
+    QVERIFY(distanceFrom(east) < 1e-9);
+    map.SetProject({}); // between two documents
+    map.SetProject(systemOf(900913));
+    QVERIFY(distanceFrom(east) < 1e-9);
+    QVERIFY(map.GetUnReManager().Undo());
+    QVERIFY(distanceFrom(town) < 1e-9);
+}
+
+void MapToolsTest::clicksMoveNothing_data()
+{
+    QTest::addColumn<ToolType>("tool");
+    QTest::newRow("reshape") << TOOL_RESHAPE;
+    QTest::newRow("select") << TOOL_SELECT;
+}
+
+/// Also when the map gets another coordinate system between press and release. What is selected when the tool
+/// is chosen can be changed at once.
+void MapToolsTest::clicksMoveNothing()
+{
+    QFETCH(const ToolType, tool);
+    const PointD town(113, 30);
+    ToolMap map;
+    map.SetProject(systemOf(4326));
+    map.SetLevelScale(1, 100);
+    map.ShowLevelInBL(1, {town.x + 0.3, town.y + 0.2});
+    auto* roads = map.GetGeoLayerList()->AddLayer(CGeoVectLayer::CreateMemLayer(map, u"x"_s, systemOf(4326)));
+    map.GetGeoLayerList()->SetCurLayerId(roads->GetLayerID());
+    CGeoPolyLine road(CCoordSequence({{town.x - 0.5, town.y - 0.5}, town, {town.x + 0.5, town.y - 0.5}}));
+    roads->AddFeature(road);
+    roads->SelectFeature(road.GetGraphID());
+    map.FinishDrawing();
+    const auto distance = [&] {
+        CGeoDataSets rows = roads->SearchAllFeature();
+        return static_cast<const CGeoPolyLine*>(rows.GetNext())->GetCoordPairs().getAt(1).Distance(town);
+    };
+    map.SetTool(tool);
+    map.FinishDrawing();
+    const auto drag = [&](int code, const QString& end) {
+        map.mouse(u"m70,120 p70,120"_s);
+        map.Pass(400);
+        map.SetProject(systemOf(code));
+        map.mouse(end);
+        return distance();
+    };
+    QCOMPARE(drag(900913, u"r70,120"_s), 0.);
+    map.SetProject(systemOf(4326));
+    map.FinishDrawing();
+    QVERIFY(std::abs(drag(4326, u"m100,120 r100,120"_s) - 0.3) < 1e-6);
 }
 
 QTEST_MAIN(MapToolsTest)

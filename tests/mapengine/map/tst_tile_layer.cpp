@@ -125,6 +125,7 @@ class TestTileLayer : public Test
 private slots:
     void liesUnderData_data();
     void liesUnderData();
+    void staysBlankFromAfar();
     void growsWithTheResolution();
     void tellsWhenTilesComeAgain();
     void showsPlatformMap();
@@ -177,6 +178,28 @@ void TestTileLayer::liesUnderData()
         return std::hypot(way.x(), way.y());
     };
     QTRY_VERIFY2(distance() < 1, QByteArray::number(distance()));
+}
+
+/// A town's finely cut tiles are too many to count there.
+void TestTileLayer::staysBlankFromAfar()
+{
+    constexpr double side = 0.1, tilesOfSide = 40, sharp = tilesOfSide * 256 / side;
+    auto grid = CTMSTileProvider::CreateCommon();
+    grid->SetProject(CProjection::CreateProjection(4326)->GetDefinition());
+    grid->SetBound({townCenter.x, townCenter.y, townCenter.x + side, townCenter.y + side});
+    grid->SetFirstLevelRowCols(tilesOfSide, tilesOfSide);
+    MapOnPaper map(QSize(200, 200));
+    map.versionMark = false;
+    map.SetLevelScale(1, 1);
+    map.SetLevelScale(2, sharp);
+    map.GetGeoLayerList()
+        ->AddLayer(std::make_unique<CGeoTileLayer>(map, u"tiles"_s))
+        ->SetTileProvider(std::make_unique<MarkedTiles>(std::move(grid), QPointF(0.5, 0.5)));
+    const PointD mark(townCenter.x + side / 2, townCenter.y + side / 2);
+    map.ShowLevel(2, mark);
+    QTRY_VERIFY(!darkPlace(map.Paint()).isNull());
+    map.ShowLevel(1, mark);
+    QVERIFY(darkPlace(map.Paint()).isNull());
 }
 
 /// A screen of twice the resolution shows the same, and names as large.

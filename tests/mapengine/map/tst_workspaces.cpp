@@ -121,7 +121,7 @@ void WorkspacesTest::samePicture()
     OpeningMap empty;
     empty.SetMapColor(document.GetMapColor());
     const QImage ground = empty.ExportMap();
-    for (const int scale : {900'000, 500'000, 120'000, 60'000, 20'000, 9'000, 4'000}) {
+    for (const int scale : {4'000'000, 1'500'000, 120'000, 60'000, 20'000, 9'000, 4'000}) {
         const auto pictureOf = [scale](OpeningMap& map) {
             map.SetGeoMapScale(scale, 5);
             map.CenterMapInBL({113.2718, 25.3425});

@@ -1,9 +1,5 @@
 // Files of others: what GDAL reads, and what it reads of ours.
 
-#include <csignal>
-
-#include <sys/resource.h>
-
 #include <ogrsf_frmts.h>
 
 #include "mapengine/map/core/geo_collection.h"
@@ -20,6 +16,7 @@
 #include "tests/mapengine/map/map_on_paper.h"
 #include "tests/mapengine/stores/postgis_server.h"
 #include "tests/mapengine/stores/store_testing.h"
+#include "tests/testing/full_disk.h"
 #include "tests/testing/test.h"
 
 using namespace Qt::StringLiterals;
@@ -307,9 +304,6 @@ void MapFilesTest::theFirstFeatureDecides()
 /// What was taken is there afterwards, or nothing has changed and it is told.
 void MapFilesTest::nothingIsLostOnAFullDisk()
 {
-    std::signal(SIGXFSZ, SIG_IGN);
-    rlimit before{};
-    getrlimit(RLIMIT_FSIZE, &before);
     for (const QString& name : {u"full.tab"_s, u"full.shp"_s}) {
         const QString path = folder.filePath(name);
         QCOMPARE(CGeoDataProvider::CreateDataset(path, {}, {makeFeild(u"c"_s, FeildType::Char, 100)}, {},
@@ -317,10 +311,9 @@ void MapFilesTest::nothingIsLostOnAFullDisk()
                  QString());
         OgrDataset file(path);
         size_t stored = 0;
-        for (const rlim_t size : {before.rlim_cur, rlim_t(100'000)}) {
+        for (const rlim_t size : {100'000'000, 100'000}) {
             file.Begin();
-            const rlimit full{size, before.rlim_max};
-            setrlimit(RLIMIT_FSIZE, &full);
+            const FullDisk full(size);
             size_t taken = 0;
             for (int i = 0; i < 1000; ++i) {
                 try {
@@ -337,7 +330,6 @@ void MapFilesTest::nothingIsLostOnAFullDisk()
             } catch (const StoreError&) {
                 QVERIFY(stored > 0);
             }
-            setrlimit(RLIMIT_FSIZE, &before);
         }
         CGeoDataSets rows = openDataset(path, {})->FetchAll();
         size_t found = 0;

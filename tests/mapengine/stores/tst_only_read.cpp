@@ -9,6 +9,7 @@
 #include <QTemporaryDir>
 
 #include "mapengine/map/core/raster_provider.h"
+#include "mapengine/projection/coord_convert.h"
 #include "mapengine/stores/sqlite/sqlite_connection.h"
 #include "support/base/files.h"
 #include "tests/mapengine/stores/store_testing.h"
@@ -26,6 +27,7 @@ private slots:
     void filesNameOthers();
     void picturesNameOthers();
     void onlyFilesAreOpened();
+    void systemsNameAddresses();
     void serversOfOracle();
     void functionsOnlyCalculate();
     void viewsOfOthers_data();
@@ -42,6 +44,7 @@ private:
 
 void OnlyReadTest::initTestCase()
 {
+    qputenv("PROJ_NETWORK", "ON");
     QVERIFY(server.listen(QHostAddress::LocalHost));
     address = u"http://127.0.0.1:%1/"_s.arg(server.serverPort());
     for (const QString& name : {u"pipe"_s, u"pipe.db"_s})
@@ -125,6 +128,16 @@ void OnlyReadTest::onlyFilesAreOpened()
     QVERIFY(!QFile::exists(other));
 }
 
+/// Of files with grids.
+void OnlyReadTest::systemsNameAddresses()
+{
+    const auto system =
+        CProjection::CreateProjection(u"+proj=longlat +ellps=WGS84 +nadgrids=%1grid.tif"_s.arg(address));
+    QVERIFY(system);
+    CCoordConvert::Create(*system, *CProjection::CreateProjection(4326));
+    QVERIFY(!server.waitForNewConnection(100));
+}
+
 void OnlyReadTest::serversOfOracle()
 {
     for (const auto& [server, isName] :
@@ -169,10 +182,13 @@ void OnlyReadTest::viewsOfOthers_data()
 void OnlyReadTest::viewsOfOthers()
 {
     QFETCH(const QString, ending);
-    for (const auto& [call, isHarmless] : {std::pair(u"X(Centroid(GeomFromText('POINT(5 6)')))"_s, true),
-                                           std::pair(u"XB_Create(x'00',1,'%1')"_s.arg(address), false)}) {
-        const QString made = path(u"made.db"_s), file = path(u"calls%1"_s.arg(isHarmless) + ending);
+    for (const auto& [call, isHarmless] :
+         {std::pair(u"X(Centroid(GeomFromText('POINT(5 6)')))"_s, true),
+          std::pair(u"XB_Create(x'00',1,'%1')"_s.arg(address), false),
+          std::pair(u"DiscardGeometryColumn('maindata','the_geom')"_s, false)}) {
+        const QString made = path(u"made.db"_s), file = path(u"calls"_s + ending);
         QFile::remove(made);
+        QFile::remove(file);
         QCOMPARE(CGeoDataProvider::CreateDataset(made, {}, {}, {}, FeatureType::Point), QString());
         {
             SqliteConnection database(made, SqliteConnection::Mode::Write);

@@ -56,27 +56,25 @@ void RowsOfOthersTest::rowsComeBackWhole_data()
     QTest::addColumn<QString>("path");
     QTest::addColumn<QStringList>("statements");
     QTest::addColumn<QString>("all");
-    const QString file = folder.filePath(u"whole.dbx"_s);
     QTest::newRow("file")
-        << file
-        << QStringList{u"CREATE TABLE houses(id INTEGER PRIMARY KEY,day date,at timestamp)"_s,
+        << folder.filePath(u"whole.dbx"_s)
+        << QStringList{u"CREATE TABLE houses(id INTEGER PRIMARY KEY,at timestamp,day date,size integer)"_s,
                        u"SELECT AddGeometryColumn('houses','geom',0,'POINT','XYZ')"_s,
-                       u"INSERT INTO houses VALUES(1,'2024-02-29','2024-02-29T12:00:00.123Z',"
+                       u"INSERT INTO houses VALUES(1,'2024-02-29T12:00:00.123Z','2024-02-29',1.5,"
                        "MakePointZ(1,1,7,0))"_s}
-        << u"SELECT day||at||AsText(geom) FROM houses"_s;
+        << u"SELECT at||' '||day||' '||size||AsText(geom) FROM houses"_s;
     if (!server->IsThere())
         return;
     QTest::newRow("server")
         << server->GetConnection()
-        << QStringList{u"CREATE TABLE houses(id integer PRIMARY KEY,geom geometry(PointZ),day date,at "
-                       u"timestamptz,"
-                       "twice integer GENERATED ALWAYS AS (id*2) STORED)"_s,
-                       u"INSERT INTO houses VALUES(1,ST_MakePoint(1,1,7),'2024-02-29','2024-02-29 "
-                       "12:00:00.123456')"_s}
+        << QStringList{u"CREATE TABLE houses(id integer PRIMARY KEY,geom geometry(PointZ),at timestamptz,day "
+                       "date,twice integer GENERATED ALWAYS AS (id*2) STORED)"_s,
+                       u"INSERT INTO houses VALUES(1,ST_MakePoint(1,1,7),'2024-02-29 12:00:00.123456',"
+                       "'2024-02-29')"_s}
         << u"SELECT houses::text FROM houses"_s;
 }
 
-/// When their deletion is undone, with many others or alone.
+/// When a change or their deletion is undone, with many others or alone.
 void RowsOfOthersTest::rowsComeBackWhole()
 {
     QFETCH(const QString, path);
@@ -90,6 +88,11 @@ void RowsOfOthersTest::rowsComeBackWhole()
     QVERIFY(rows.GetNext());
     const std::unique_ptr<CFeature> house = rows.GetCur()->Clone();
     const std::vector<FieldAttrib> values = rows.GetFeildValues();
+    QVERIFY(houses->BeginEdit());
+    QVERIFY(houses->UpdateAttribute(1, {{u"at"_s, FeildType::DateTime, u"2025-01-01 00:00:00"_s}}));
+    QVERIFY2(houses->UpdateAttribute(1, {values.front()}), qPrintable(houses->GetError()));
+    QCOMPARE(save(*houses), QString());
+    QCOMPARE(ask(path, all), before);
     for (const bool alone : {false, true}) {
         QVERIFY(houses->BeginEdit() && houses->RemoveFeature(1));
         QVERIFY2(alone ? houses->InsertElement(*house, values)

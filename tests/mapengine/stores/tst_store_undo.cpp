@@ -21,6 +21,8 @@ private slots:
     void cleanupTestCase() { server.reset(); }
     void anyChanges_data();
     void anyChanges();
+    void goesOnBeforeWhatLasts_data();
+    void goesOnBeforeWhatLasts();
 
 private:
     QTemporaryDir folder;
@@ -178,6 +180,48 @@ void StoreUndoTest::anyChanges()
     // A cancelled edit takes its steps with it.
     store->CancelEdit();
     QVERIFY(!steps.CanUndo() && !steps.CanRedo() && contentOf(*store).isEmpty());
+}
+
+void StoreUndoTest::goesOnBeforeWhatLasts_data()
+{
+    QTest::addColumn<QString>("file");
+    QTest::addColumn<bool>("saved");
+    QTest::addColumn<bool>("editedAgain");
+    QTest::addColumn<int>("left");
+    QTest::newRow("saved") << u"saved.db"_s << true << false << 1;
+    QTest::newRow("saved and edited again") << u"again.db"_s << true << true << 0;
+    QTest::newRow("file that only grows") << u"grows.shp"_s << false << false << 1;
+}
+
+/// What a store can't take back any more doesn't hold up the steps of other layers.
+void StoreUndoTest::goesOnBeforeWhatLasts()
+{
+    QFETCH(const QString, file);
+    QFETCH(const bool, saved);
+    QFETCH(const bool, editedAgain);
+    QFETCH(const int, left);
+    MapOnPaper map({100, 100});
+    const auto draw = [&](const QString& path) {
+        const QString error = CGeoDataProvider::CreateDataset(
+            path, {}, {makeFeild(u"name"_s, FeildType::Char, 9)}, {}, FeatureType::PolyLine);
+        const auto store = error.isEmpty() ? openDataset(path, {}) : nullptr;
+        auto* layer = map.GetGeoLayerList()->AddLayer(std::make_unique<CGeoVectLayer>(map, path));
+        layer->SetDataProvider(store);
+        CGeoPolyLine line(CCoordSequence({{0, 0}, {1, 1}}));
+        if (store && store->BeginEdit() && layer->AddFeature(line))
+            map.GetUnReManager().AddCmd(std::make_unique<CGeoInsertCommand>(*layer, line.GetGraphID()));
+        return store;
+    };
+    const auto first = draw(folder.filePath(u"before_"_s + file + u".db"_s)),
+               last = draw(folder.filePath(file));
+    QVERIFY(first && last && first->GetFeatureCount() == 1 && last->GetFeatureCount() == 1);
+    if (saved)
+        QCOMPARE(answerTo([&](auto done) { last->CommitEdit(done); }), QString());
+    QVERIFY(!editedAgain || last->BeginEdit());
+    while (map.GetUnReManager().Undo())
+        ;
+    QCOMPARE(last->GetFeatureCount(), left);
+    QCOMPARE(first->GetFeatureCount(), 0);
 }
 
 QTEST_MAIN(StoreUndoTest)

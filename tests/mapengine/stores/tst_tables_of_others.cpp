@@ -1,13 +1,11 @@
 // Tables that other programs made, and change while they are shown.
 
-#include <csignal>
-#include <sys/resource.h>
-
 #include "mapengine/map/core/geo_point.h"
 #include "mapengine/stores/engine/store_thread.h"
 #include "tests/mapengine/map_host_window.h"
 #include "tests/mapengine/stores/postgis_server.h"
 #include "tests/mapengine/stores/store_testing.h"
+#include "tests/testing/full_disk.h"
 #include "tests/testing/test.h"
 
 using namespace Qt::StringLiterals;
@@ -182,6 +180,10 @@ void TablesOfOthersTest::columnsGoMeanwhile()
                     point, {{u"kept"_s, FeildType::Char, u"a"_s}, {u"lost"_s, FeildType::Char, u"b"_s}}));
         QCOMPARE(answerTo([&](auto done) { changing->CommitEdit(done); }), QString());
         run(path, {u"ALTER TABLE changing DROP COLUMN lost"_s});
+        QVERIFY(changing->BeginEdit());
+        point.SetPoint({1.5, 1});
+        QVERIFY2(changing->UpdateFeature(point), qPrintable(changing->GetError()));
+        QCOMPARE(answerTo([&](auto done) { changing->CommitEdit(done); }), QString());
         for (int i = 0; i < 2; ++i) {
             CGeoDataSets rows = changing->QueryDataByBound({0, 0, 2, 2});
             QVERIFY2(rows.GetNext(), qPrintable(rows.GetError()));
@@ -320,14 +322,9 @@ void TablesOfOthersTest::endlessTablesEndWithTheirMap()
 
 void TablesOfOthersTest::fullDisk()
 {
-    std::signal(SIGXFSZ, SIG_IGN);
-    rlimit before{};
-    getrlimit(RLIMIT_FSIZE, &before);
-    const rlimit full{100'000, before.rlim_max};
-    setrlimit(RLIMIT_FSIZE, &full);
+    const FullDisk full(100'000);
     const QString error =
         CGeoDataProvider::CreateDataset(folder.filePath(u"full.db"_s), {}, {}, {}, FeatureType::Point);
-    setrlimit(RLIMIT_FSIZE, &before);
     QVERIFY2(error.contains(u"disk"_s, Qt::CaseInsensitive), qPrintable(error));
     QCOMPARE(QDir(folder.path()).entryList({u"full*"_s}), QStringList());
 }

@@ -1,8 +1,5 @@
 // Where lists are saved: the file dialog, and workbooks.
 
-#include <csignal>
-#include <sys/resource.h>
-
 #include <QAbstractItemView>
 #include <QDir>
 #include <QLineEdit>
@@ -14,6 +11,7 @@
 #include "program/controls/list_copy.h"
 #include "program/controls/texts.h"
 #include "support/base/files.h"
+#include "tests/testing/full_disk.h"
 #include "tests/testing/test.h"
 
 using namespace Qt::StringLiterals;
@@ -50,18 +48,11 @@ void ExportsTest::missingRowsAreNoSuccess()
     const QString path = folder.filePath(u"a.xlsx"_s);
     QVERIFY(writeFile(path, "older"));
 
-    // Files can't grow beyond a megabyte, as if the disk were full.
-    rlimit before{};
-    getrlimit(RLIMIT_FSIZE, &before);
-    const auto heed = std::signal(SIGXFSZ, SIG_IGN);
-    const rlimit small{1 << 20, before.rlim_max};
-    setrlimit(RLIMIT_FSIZE, &small);
     QString error;
-    const bool written = WriteWorkbook(path, sheet, &error);
-    setrlimit(RLIMIT_FSIZE, &before);
-    std::signal(SIGXFSZ, heed);
-
-    QVERIFY(!written);
+    {
+        const FullDisk full(1 << 20);
+        QVERIFY(!WriteWorkbook(path, sheet, &error));
+    }
     QVERIFY(!error.isEmpty());
     QCOMPARE(readFile(path), QByteArray("older"));
     QVERIFY(WriteWorkbook(path, sheet));

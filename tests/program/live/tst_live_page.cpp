@@ -242,12 +242,13 @@ void LivePageTest::newRowsLeaveTheOthersInView()
     const auto happens = [&](int number) {
         AlarmEvent event;
         event.alarm.PUID = DeviceId(live.platform.devices()[size_t(number % 40)].PUID);
+        event.alarm.lock.state = Sealed;
         if (kind == CBottomChildPreview::Alarms)
             emit live.app.events.alarmRow(u"time"_s, u"source"_s, u"text"_s, event.alarm.PUID);
         else if (kind == CBottomChildPreview::Events)
             emit live.app.events.vehicleEvent(u"time"_s, event.alarm.PUID, u"text"_s);
         else
-            emit live.app.events.lockStateChanged(event);
+            emit live.app.events.locksReported(event.alarm);
     };
     for (int i = 0; i < rowsBefore; ++i)
         happens(i);

@@ -1,3 +1,4 @@
+#include <QLabel>
 #include <QSignalSpy>
 
 #include "program/controls/platform_day.h"
@@ -5,6 +6,7 @@
 #include "program/controls/texts.h"
 #include "program/live/picture_grid.h"
 #include "program/playback/page_pic_playback.h"
+#include "support/base/seam.h"
 #include "tests/program/live/client.h"
 
 using namespace std::chrono_literals;
@@ -17,6 +19,7 @@ class PicturesTest : public Test
 private slots:
     void initTestCase() { Theme::apply(); }
     void aDayIsLeafedThrough();
+    void guestsReadWhatTheyMayNotSee();
     void windowsShowTheNewestPicture();
     void plansChangeAllWindowsTogether();
     void theOldestDaysGo();
@@ -79,6 +82,27 @@ void PicturesTest::aDayIsLeafedThrough()
     }
     QTRY_COMPARE(listed.size(), 2);
     QCOMPARE(askedServer(), server);
+}
+
+void PicturesTest::guestsReadWhatTheyMayNotSee()
+{
+    Client client({.vehicles = 4, .alarmsADay = 0}, u"guest"_s);
+    CPagePicPlayback page(client.app);
+    page.show();
+    QStringList said;
+    const auto before = showMessage.provide([&said](const QString& text, const QString&, MessageKind) {
+        said += text;
+        return true;
+    });
+    page.left().tree().select(client.cameras.front().GUID);
+    const auto isInPane = [&page] {
+        return std::ranges::any_of(page.left().findChildren<QLabel*>(),
+                                   [](const QLabel* label) { return label->text() == LoadText(2722); });
+    };
+    QTRY_VERIFY(isInPane());
+    page.left().OpenSelected();
+    QTRY_COMPARE(said, QStringList(LoadText(2722)));
+    showMessage.provide(before);
 }
 
 void PicturesTest::windowsShowTheNewestPicture()

@@ -314,6 +314,10 @@ void TrackPageTest::anEmptyTrackIsTold()
     QTRY_COMPARE_WITH_TIMEOUT(notes.size(), 1, 20'000);
     QVERIFY(notes[0][1].toString().endsWith(LoadText(1226)));
     QCOMPARE(tracked.page.track().state(), State::Empty);
+    constexpr int building = 9; // after the vehicles
+    tracked.open(building);
+    QTRY_COMPARE_WITH_TIMEOUT(notes.size(), 2, 20'000);
+    QVERIFY(notes[1][1].toString().endsWith(LoadText(2721)));
 }
 
 void TrackPageTest::wrongRangesAreRefused()

@@ -1,10 +1,8 @@
 #include <atomic>
-#include <csignal>
-
-#include <sys/resource.h>
 
 #include "program/state/operation_log.h"
 #include "support/base/files.h"
+#include "tests/testing/full_disk.h"
 #include "tests/testing/home.h"
 #include "tests/testing/test.h"
 
@@ -110,16 +108,12 @@ void OperationLogTest::outlastsAFullDisk()
         static std::atomic<bool> isRefused;
         const auto handler = qInstallMessageHandler(
             [](QtMsgType, const QMessageLogContext&, const QString&) { isRefused = true; });
-        rlimit before{};
-        getrlimit(RLIMIT_FSIZE, &before);
-        const auto heed = std::signal(SIGXFSZ, SIG_IGN);
-        const rlimit full{0, before.rlim_max};
-        setrlimit(RLIMIT_FSIZE, &full);
-        for (int i = 0; i < 20'000; ++i)
-            log.AddOperationLog(LogType::Operation, u"a"_s, QString::number(i));
-        QTRY_VERIFY(isRefused);
-        setrlimit(RLIMIT_FSIZE, &before);
-        std::signal(SIGXFSZ, heed);
+        {
+            const FullDisk full;
+            for (int i = 0; i < 20'000; ++i)
+                log.AddOperationLog(LogType::Operation, u"a"_s, QString::number(i));
+            QTRY_VERIFY(isRefused);
+        }
         qInstallMessageHandler(handler);
     } // the end tries once more
     QCOMPARE(count(), 10'001);

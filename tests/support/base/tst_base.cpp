@@ -1,5 +1,3 @@
-#include <csignal>
-#include <sys/resource.h>
 
 #include <QTemporaryDir>
 
@@ -11,6 +9,7 @@
 #include "support/base/time.h"
 #include "support/base/worker_queue.h"
 #include "support/base/xml.h"
+#include "tests/testing/full_disk.h"
 #include "tests/testing/test.h"
 
 using namespace std::chrono_literals;
@@ -174,16 +173,10 @@ void BaseTest::failedWritesLeaveTheOldFile()
     QVERIFY(!writeFile(folder.filePath(u"missing/settings.xml"_s), "new", &error));
     QVERIFY(!error.isEmpty());
 
-    // As on a full disk; short files fail only with the end of writing.
-    std::signal(SIGXFSZ, SIG_IGN);
-    rlimit before{};
-    getrlimit(RLIMIT_FSIZE, &before);
-    const rlimit full{10, before.rlim_max};
+    // Short files fail only with the end of writing.
     for (const int size : {100, 1'000'000}) {
-        setrlimit(RLIMIT_FSIZE, &full);
-        const bool written = writeFile(path, QByteArray(size, 'x'), &error);
-        setrlimit(RLIMIT_FSIZE, &before);
-        QVERIFY(!written);
+        const FullDisk full(10);
+        QVERIFY(!writeFile(path, QByteArray(size, 'x'), &error));
         QCOMPARE(error, u"File too large"_s);
         QCOMPARE(readFile(path), QByteArray("old"));
     }

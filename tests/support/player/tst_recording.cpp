@@ -1,5 +1,3 @@
-#include <csignal>
-#include <sys/resource.h>
 
 #include <QFile>
 #include <QFileInfo>
@@ -10,6 +8,7 @@
 #include "support/player/vxplay.h"
 #include "support/records/media_frame.h"
 #include "tests/support/player/camera.h"
+#include "tests/testing/full_disk.h"
 #include "tests/testing/test.h"
 
 extern "C" {
@@ -179,10 +178,7 @@ void RecordingTest::failuresAreTold()
     for (const QString& name : {u"taken.avi"_s, u"busy.avi"_s})
         QVERIFY(!VxPlayStartlocalrecord(player, path(name), VxPlayFileType::Avi));
 
-    // The disk is full after 100 KB.
-    std::signal(SIGXFSZ, SIG_IGN);
-    const rlimit limit{100'000, RLIM_INFINITY};
-    setrlimit(RLIMIT_FSIZE, &limit);
+    auto full = std::make_optional<FullDisk>(100'000);
     QStringList errors;
     QVERIFY(VxPlayStartlocalrecord(player, path(u"full.avi"_s), VxPlayFileType::Avi,
                                    [&](const QString& error) { errors << error; }));
@@ -192,9 +188,7 @@ void RecordingTest::failuresAreTold()
     QVERIFY(!VxPlayStoplocalrecord(player));
     QCOMPARE(read(path(u"full.avi"_s)).pictures.size(), 1);
 
-    // It is full from the beginning.
-    const rlimit nothing{0, RLIM_INFINITY};
-    setrlimit(RLIMIT_FSIZE, &nothing);
+    full.emplace(); // from the beginning
     QVERIFY(VxPlayStartlocalrecord(player, path(u"nothing.avi"_s), VxPlayFileType::Avi));
     for (int i = 0; i < 200; ++i)
         VxPlayInputNetFrame(player, camera.nextPicture());

@@ -1,0 +1,67 @@
+#include "mapengine/stores/sql/past_rows.h"
+
+#include "mapengine/map/core/wkb.h"
+#include "mapengine/stores/engine/field_value.h"
+
+using namespace Qt::StringLiterals;
+
+/// Whether a value that was read would be stored as what it was.
+static bool comesBack(const QVariant& value, const QVariant& whole, const CFeildDef& field)
+{
+    try {
+        const QVariant stored = FitValue(value, field);
+        return stored.typeId() == whole.typeId() && stored == whole;
+    } catch (const StoreError&) {
+        return false;
+    }
+}
+
+std::vector<std::pair<int, PastRows::Row>> PastRows::Read(ISqlConnection& connection, const SqlTable& table,
+                                                          const QString& condition)
+{
+    QStringList columns = {Quoted(table.gid), table.heights.isEmpty() ? u"NULL"_s : table.heights};
+    std::vector<const CFeildDef*> fields;
+    for (size_t i = 0; i < table.fields.size(); ++i) {
+        const auto whole = table.whole.find(table.fields[i].name);
+        if (whole == table.whole.end())
+            continue;
+        columns << table.select[i] << whole->second;
+        fields.push_back(&table.fields[i]);
+    }
+    const auto found =
+        connection.Query(u"SELECT "_s + columns.join(u',') + u" FROM "_s + Quoted(table.name) + condition);
+    std::vector<std::pair<int, Row>> rows;
+    while (found->Next()) {
+        Row row;
+        int place = 1;
+        if (const QVariant shape = found->GetValue(place); shape.isValid()) {
+            const auto flat = FromWkb(shape.toByteArray());
+            row[table.geometry] = {flat ? ToWkb(*flat) : QVariant(), shape};
+        }
+        for (const CFeildDef* field : fields) {
+            const QVariant value = found->GetValue(++place), whole = found->GetValue(++place);
+            if (!comesBack(value, whole, *field))
+                row[field->name] = {value, whole};
+        }
+        rows.emplace_back(IdOf(found->GetValue(0)), std::move(row));
+    }
+    return rows;
+}
+
+void PastRows::Keep(int id, Row row)
+{
+    if (row.empty())
+        return;
+    row.merge(rows[id]);
+    rows[id] = std::move(row);
+}
+
+std::optional<QVariant> PastRows::Find(int id, const QString& column, const QVariant& value) const
+{
+    const auto row = rows.find(id);
+    if (row == rows.end())
+        return {};
+    const auto held = row->second.find(column);
+    return held != row->second.end() && held->second.known == value ? std::optional(held->second.whole)
+                                                                    : std::nullopt;
+}
