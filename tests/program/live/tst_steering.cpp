@@ -423,7 +423,7 @@ void SteeringTest::theZoomFrameIsWhatTheWindowShows()
 
 void SteeringTest::coloursAreTheCamerasOwn()
 {
-    Client client;
+    Client client({.vehicles = 8}, u"admin"_s);
     DemoPlatform& platform = client.platform;
     CVideoSetDlg panel(client.app);
     const QList<QSlider*> sliders = panel.findChildren<QSlider*>();
