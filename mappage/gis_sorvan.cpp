@@ -214,7 +214,6 @@ void CGisSorvan::askFor(const DeviceId& vehicle)
     }
 }
 
-/// The operator is in the middle of a fence or a distance, or reads about something.
 bool CGisSorvan::isInUse() const
 {
     const auto tool = dynamic_cast<const PageTool*>(GetCurToolObject());

@@ -52,6 +52,9 @@ public:
     std::vector<PlaceResult> places;
     MapObjects::Limits limits;
 
+    /// The operator is in the middle of a fence or a distance, or reads about something.
+    bool isInUse() const;
+
 protected:
     bool eventFilter(QObject* object, QEvent* event) override;
     void OnDrawToolDone(PageToolType tool, const std::vector<PointD>& corners) override;
@@ -77,7 +80,6 @@ private:
     void follow(const PointD& before, const PointD& now);
     std::optional<QPointF> followedPixel() const;
     void keepFollowed();
-    bool isInUse() const;
     bool isIdle() const;
 
     void showPlayed();

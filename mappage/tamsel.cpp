@@ -130,6 +130,11 @@ void GisRegisterCallBack(CGisMapPage* page, GisEventCallBack events)
         page->GetMap().events = std::move(events);
 }
 
+bool GisIsInUse(CGisMapPage* page)
+{
+    return page && page->GetMap().isInUse();
+}
+
 // Its view
 
 RectB GisGetCurMapBound(CGisMapPage* page)

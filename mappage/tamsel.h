@@ -132,6 +132,9 @@ TAMSEL_EXPORT void GisMoveSorvan(CGisMapPage* page, const QRect& area);
 TAMSEL_EXPORT void GisSetSorvanOpction(CGisMapPage* page, const GIS_WND_OPTION& options);
 TAMSEL_EXPORT void GisRegisterCallBack(CGisMapPage* page, GisEventCallBack events);
 
+/// The operator is in the middle of drawing or measuring on it, or reads about something that it shows.
+TAMSEL_EXPORT bool GisIsInUse(CGisMapPage* page);
+
 // --- Its view ---
 
 /// Level that leaves the map's as it is.
@@ -239,8 +242,8 @@ TAMSEL_EXPORT QRgb SpeedColor(const GIS_TRACK_SEGMENT& colors, double speed);
 TAMSEL_EXPORT void GisSetTrackLineSegment(CGisMapPage* page, const GIS_TRACK_SEGMENT& colors);
 TAMSEL_EXPORT void GisCreateTrackLineInstance(CGisMapPage* page, const GIS_CAR_PIN& vehicle);
 TAMSEL_EXPORT void GisDestroyTrackLineInstance(CGisMapPage* page);
-/// A frame of the recorded stream (see support/records/track_frame.h); an empty one ends it. Playing waits for
-/// what is still to come.
+/// A frame of the recorded stream (see support/records/track_frame.h); an empty one ends it. Playing waits
+/// for what is still to come.
 TAMSEL_EXPORT void GisInputTrackLineFrame(CGisMapPage* page, QByteArrayView frame);
 TAMSEL_EXPORT void GisPlayTrackLine(CGisMapPage* page);
 TAMSEL_EXPORT void GisStopTrackLine(CGisMapPage* page);

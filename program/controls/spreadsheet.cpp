@@ -21,6 +21,8 @@
 
 using namespace Qt::StringLiterals;
 
+Seam<std::shared_ptr<void>(const QString&)> beginExport;
+
 namespace {
 constexpr size_t mostRows = 1'048'575; ///< of a sheet, below its headings
 
@@ -160,13 +162,14 @@ QString ChooseExportFile(const QString& folder, const QString& fileName, QWidget
 }
 
 /// Writes it in the background, and tells how that went.
-static void save(const QString& path, Sheet sheet)
+static void save(const QString& path, Sheet sheet, std::shared_ptr<void> running)
 {
-    runInBackground([path, sheet = std::move(sheet)] {
+    runInBackground([path, sheet = std::move(sheet), running = std::move(running)]() mutable {
         QString error;
         const bool replaces = QFileInfo::exists(path);
         const bool written = WriteWorkbook(path, sheet, &error);
-        callOnGuiThread([=] {
+        callOnGuiThread([=, running = std::move(running)]() mutable {
+            running.reset();
             if (written)
                 showMessage(fillText(u"%s: %s!"_s, {LoadText(1250), path}), LoadText(1209),
                             MessageKind::Notice);
@@ -187,8 +190,8 @@ void ExportListToExcel(const QAbstractItemView& list, const QString& folder, con
     if (path.isEmpty())
         delete copy;
     else if (copy)
-        copy->whenDone([=](Sheet sheet) {
+        copy->whenDone([=, running = beginExport(path)](Sheet sheet) {
             sheet.name = sheetName;
-            save(path, std::move(sheet));
+            save(path, std::move(sheet), running);
         });
 }

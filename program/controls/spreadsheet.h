@@ -2,7 +2,11 @@
 
 #include <vector>
 
+#include <memory>
+
 #include <QStringList>
+
+#include "support/base/seam.h"
 
 class QAbstractItemView;
 class QWidget;
@@ -18,6 +22,9 @@ struct Sheet
 /// Writes a workbook with all of its rows: those for which a sheet has no room go on on further ones. On
 /// failure error says why, and an older file stays.
 bool WriteWorkbook(const QString& path, const Sheet& sheet, QString* error = nullptr);
+
+/// A file is being written as long as the result is kept: whoever ends the program asks before.
+extern Seam<std::shared_ptr<void>(const QString& path)> beginExport;
 
 /// Asks for the file to write; empty when the operator gives up.
 QString ChooseExportFile(const QString& folder, const QString& fileName, QWidget* parent);

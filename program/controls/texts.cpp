@@ -3,6 +3,7 @@
 #include <atomic>
 
 #include "langstrings/language.h"
+#include "support/base/text.h"
 
 namespace {
 std::atomic<int> language = 0;
@@ -20,6 +21,18 @@ QString shortened(const QString& text, qsizetype longest)
 {
     const bool isCutInHalf = longest > 0 && longest < text.size() && text[longest - 1].isHighSurrogate();
     return text.left(longest - isCutInHalf);
+}
+
+QString inShort(const QStringList& lines, size_t all)
+{
+    constexpr size_t most = 5;
+    constexpr qsizetype longest = 100;
+    QStringList shown;
+    for (const QString& line : lines.first(qsizetype(std::min(most, all))))
+        shown.append(line.size() > longest ? shortened(line, longest) + u'…' : line);
+    if (all > most)
+        shown.append(fillText(LoadText(2740), {quint64(all - most)}));
+    return shown.join(u'\n');
 }
 
 bool setLanguageFile(const QString& path)

@@ -1,12 +1,16 @@
 #pragma once
 
-#include <QString>
+#include <QStringList>
 
 /// A text of the interface language by its number, for any thread; empty when the language lacks it.
 QString LoadText(quint32 number);
 
 /// At most so many characters from the beginning; one that takes two places is not cut in half.
 QString shortened(const QString& text, qsizetype longest);
+
+/// For where thousands may come together: the first five lines, none of them endless, and how many more there
+/// are. The lines need not go on after those.
+QString inShort(const QStringList& lines, size_t all);
 
 /// Makes a language file the interface language; false, and the old one stays, when it cannot be read.
 /// Send ReloadTextsMessage (window_messages.h) afterwards, and the windows label themselves anew.

@@ -4,6 +4,7 @@
 #include "program/controls/texts.h"
 #include "program/controls/theme.h"
 #include "program/state/firmware_account.h"
+#include "support/base/text.h"
 #include "support/base/time.h"
 #include "support/http/ftp.h"
 
@@ -250,14 +251,17 @@ void UpgradeList::order(UpgradeDeviceStatus& status)
     status.step = UpgradeStep::Waiting;
     status.percent = 0;
     status.order = std::make_shared<std::atomic_flag>();
+    status.delivery = app.deliveries.begin(fillText(LoadText(2744), {status.device.PUName}));
     requests.add(
         [&library = app.library, device = status.device, choice = firmware, order = status.order] {
             return order->test_and_set() ? UpgradeStep::Cancelled : sendAddress(library, device, choice);
         },
         [this, id = status.device.PUID, order = status.order](UpgradeStep step) {
             UpgradeDeviceStatus* row = find(id);
-            // Else the device has told more already.
-            if (row && row->order == order && row->step == UpgradeStep::Waiting)
+            if (!row || row->order != order)
+                return;
+            row->delivery.reset();
+            if (row->step == UpgradeStep::Waiting) // else the device has told more already
                 row->step = step;
             changed();
         });
@@ -274,6 +278,7 @@ void UpgradeList::cancel(int row)
     UpgradeDeviceStatus& status = rows[size_t(row)];
     if (status.step == UpgradeStep::Waiting && withdraw(status)) {
         status.step = UpgradeStep::Cancelled;
+        status.delivery.reset();
         changed();
     }
     if (status.step != UpgradeStep::Upgrading)

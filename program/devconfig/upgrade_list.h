@@ -41,9 +41,10 @@ struct UpgradeDeviceStatus
     QString SoftVer{};
     QString PacketType{}; ///< the firmware server's folder for it; empty until the device has told
     UpgradeStep step = UpgradeStep::Querying;
-    int percent = 0;      ///< while upgrading
-    UpgradeOrder order{}; ///< the last one: answers from before it say nothing about its upgrade
-    bool isMeant = false; ///< gets the firmware as soon as it told that it is of that type
+    int percent = 0;                  ///< while upgrading
+    UpgradeOrder order{};             ///< the last one: answers from before it say nothing about its upgrade
+    std::shared_ptr<void> delivery{}; ///< while that is on its way
+    bool isMeant = false;             ///< gets the firmware as soon as it told that it is of that type
     /// When a restart takes too long, by Clock::steady().
     std::chrono::milliseconds restartEnds{0};
 

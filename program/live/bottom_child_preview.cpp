@@ -77,13 +77,11 @@ void CBottomChildPreview::followFleet()
     connect(&dispatcher, &EventDispatcher::deviceStateChanged, this, &CBottomChildPreview::SetVehicleState);
     connect(&dispatcher, &EventDispatcher::connectionLost, this, [this] {
         vehicles.setAllOffLine();
-        lockRows.clear(); // nobody tells how they stand by now
-        locks->clear();
         showStates();
     });
     connect(&dispatcher, &EventDispatcher::alarmRow, this, &CBottomChildPreview::InsertInfoItem);
     connect(&dispatcher, &EventDispatcher::vehicleEvent, this, &CBottomChildPreview::AddVehicleEvent);
-    connect(&dispatcher, &EventDispatcher::lockStateChanged, this, &CBottomChildPreview::UpdateLockRow);
+    connect(&app.locks, &VehicleLocks::changed, this, &CBottomChildPreview::UpdateLockRow);
 }
 
 void CBottomChildPreview::ReloadTexts()
@@ -100,6 +98,8 @@ void CBottomChildPreview::ReloadTexts()
     exportVehicles->setText(LoadText(418));
     for (const auto& [note, text, advice] : emptyNotes)
         note->setTexts(LoadText(text), advice ? LoadText(advice) : QString());
+    for (const DeviceId& vehicle : app.locks.vehicles())
+        UpdateLockRow(vehicle);
 }
 
 void CBottomChildPreview::ResetContent()
@@ -220,8 +220,13 @@ void CBottomChildPreview::AddVehicleEvent(const QString& time, const DeviceId& v
     // Whoever opens the list finds the newest event chosen.
     if (!lastEvents->currentItem() || !lastEvents->isVisible())
         lastEvents->setCurrentItem(row);
-    if (lastEvents->currentItem() == row)
-        showHistory();
+    if (lastEvents->currentItem() != row)
+        return;
+    const int top = events->verticalScrollBar()->value();
+    showHistory();
+    if (top > 0) // what is in view stays there
+        events->scrollToItem(events->topLevelItem(std::min(top + 1, events->topLevelItemCount() - 1)),
+                             QAbstractItemView::PositionAtTop);
 }
 
 void CBottomChildPreview::showHistory()
@@ -235,20 +240,23 @@ void CBottomChildPreview::showHistory()
                            {QString::number(events->topLevelItemCount() + 1), event.time, event.text});
 }
 
-void CBottomChildPreview::UpdateLockRow(const AlarmEvent& event)
+void CBottomChildPreview::UpdateLockRow(const DeviceId& vehicle)
 {
-    const AlarmInfo& alarm = event.alarm;
-    const auto node = app.devices.GetDeviceNode(alarm.PUID);
-    if (!node)
+    const DeviceId id = vehicle.device();
+    const LockReport* report = app.locks.find(id);
+    const auto node = app.devices.GetDeviceNode(id);
+    if (!report || !node) {
+        if (const auto row = lockRows.extract(id))
+            delete row.mapped();
         return;
-    const DeviceId id = alarm.PUID.device();
+    }
     QTreeWidgetItem* row = rowOf(id, locks, lockRows);
     int column = 2;
     row->setText(column++, node->device.PUName);
-    row->setText(column++, sealText(alarm.lock.state));
-    for (const LockPosition& lock : alarm.lock.locks)
+    row->setText(column++, sealText(report->state.state));
+    for (const LockPosition& lock : report->state.locks)
         row->setText(column++, lockText(lock.type));
-    row->setText(column, alarm.lockTime);
+    row->setText(column, PlatformTime::format(report->time));
     locks->PlaceRow(row);
     showState(id);
 }

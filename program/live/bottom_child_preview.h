@@ -61,7 +61,7 @@ private:
     void SetVehicleState(const std::vector<DEVICE_NODE>& nodes, bool onLine);
     void AddVehicleEvent(const QString& time, const DeviceId& vehicle, const QString& text);
     void showHistory();
-    void UpdateLockRow(const AlarmEvent& event);
+    void UpdateLockRow(const DeviceId& vehicle);
     static QTreeWidgetItem* rowOf(const DeviceId& vehicle, CSortListCtrl* list, Rows& rows);
     void showState(const DeviceId& vehicle);
     void showStates();

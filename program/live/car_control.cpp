@@ -16,24 +16,9 @@
 using namespace std::chrono_literals;
 using namespace Qt::StringLiterals;
 
-namespace {
-using Order = LockCommands::Order;
-
-/// What a vehicle is after a command.
-QString doneText(Order order)
-{
-    constexpr int sealed = 1, unsealed = 2;
-    return sealText(order == Order::Seal ? sealed : unsealed);
-}
-
-constexpr qsizetype mostNames = 5; ///< that a status or a note has room for
-} // namespace
-
-CCarControl::CCarControl(CDunmarrowApp& app, LockCommands& commands, const VehicleList& rows, QWidget* parent,
-                         Place place)
+CCarControl::CCarControl(CDunmarrowApp& app, const VehicleList& rows, QWidget* parent, Place place)
     : PopupWindow(parent, place),
       app(app),
-      commands(commands),
       rows(rows),
       vehicleList(new CDlgRegionalSearchVehicles(app)),
       lockList(new CCheckListCtrl),
@@ -73,21 +58,25 @@ CCarControl::CCarControl(CDunmarrowApp& app, LockCommands& commands, const Vehic
     connect(vehicleList, &QTreeWidget::currentItemChanged, this, &CCarControl::ShowVehicle);
     connect(vehicleList, &CCheckListCtrl::checksChanged, this, &CCarControl::checksChanged);
     connect(lockList, &CCheckListCtrl::checksChanged, this, &CCarControl::SaveLockTicks);
-    connect(sealButton, &QPushButton::clicked, this, [this] { command(Order::Seal); });
-    connect(unsealButton, &QPushButton::clicked, this, [this] { command(Order::Unseal); });
+    connect(sealButton, &QPushButton::clicked, this, [this] { order(LockOrder::Kind::Seal); });
+    connect(unsealButton, &QPushButton::clicked, this, [this] { order(LockOrder::Kind::Unseal); });
     connect(&statusEnd, &QTimer::timeout, status, &QLabel::clear);
-    connect(&app.events, &EventDispatcher::lockStateChanged, this, &CCarControl::UpdateLockState);
-    // Nobody tells how locks stand while the connection is away; they are read anew after it.
-    connect(&app.events, &EventDispatcher::connectionLost, this,
-            [this] { ShowVehicle(vehicleList->currentItem()); });
-    connect(&app.deviceTree, &DeviceTree::loaded, this, &CCarControl::readMissing);
-    connect(&app.events, &EventDispatcher::deviceStateChanged, this,
-            [this](const std::vector<DEVICE_NODE>& nodes) {
-                if (!nodes.empty() && nodes.front().device.PUID.device() == shown)
-                    ShowVehicle(vehicleList->currentItem());
-            });
-    connect(&commands, &LockCommands::answered, this, &CCarControl::showAnswer);
-    connect(&commands, &LockCommands::finished, this, &CCarControl::finish);
+    const auto follow = [this](const DeviceId& vehicle) {
+        if (vehicle == shown)
+            showLocks();
+    };
+    connect(&app.locks, &VehicleLocks::changed, this, follow);
+    connect(&app.locks, &VehicleLocks::unanswered, this, follow);
+    connect(&app.lockOrders, &LockOrders::changed, this, [this](bool forCards) {
+        if (!forCards)
+            showOrders();
+    });
+    connect(&app.lockOrders, &LockOrders::sent, this, [this, follow](const LockOrder& order) {
+        const DeviceId vehicle = order.vehicle.PUID.device();
+        if (const auto listed = ticks.find(vehicle); listed != ticks.end())
+            listed->second = {};
+        follow(vehicle);
+    });
     ReloadTexts();
 }
 
@@ -96,30 +85,30 @@ void CCarControl::ReloadTexts()
     setWindowTitle(LoadText(1284));
     vehicleList->ReloadTexts();
     lockList->SetHeadings(LoadText(1283));
-    lockNote->setTexts(LoadText(1953), {});
     sealButton->setText(LoadText(115));
     unsealButton->setText(LoadText(1378));
+    showLocks();
+    showOrders();
 }
 
 void CCarControl::ResetContent()
 {
     if (isWindow())
         close();
-    running.reset();
     ClearVehicles();
-    forgetResult();
-    EnableControls();
 }
 
-/// Another window may have given commands.
 void CCarControl::showEvent(QShowEvent* event)
 {
-    EnableControls();
-    if (!running)
-        statusEnd.start();
-    isResultSeen = true;
     PopupWindow::showEvent(event);
-    readMissing();
+    ShowVehicle();
+    showOrders();
+}
+
+void CCarControl::hideEvent(QHideEvent* event)
+{
+    PopupWindow::hideEvent(event);
+    watch.reset();
 }
 
 // --- Vehicles ---
@@ -140,70 +129,46 @@ void CCarControl::LoadVehicles(const std::vector<VideoRequest>& vehicles)
 
 void CCarControl::ClearVehicles()
 {
-    reading.cancel();
-    shown = {};
     ticks.clear();
-    EnableControls();
     vehicleList->clear();
-    lockList->clear();
-    if (isResultSeen && !running)
-        forgetResult(); // it says nothing about the next vehicles
+    ShowVehicle();
+    app.lockOrders.forgetRead(); // it says nothing about the next vehicles
 }
 
 // --- The locks of one of them ---
 
-void CCarControl::ShowVehicle(const QTreeWidgetItem* row)
+void CCarControl::ShowVehicle()
 {
+    const QTreeWidgetItem* row = vehicleList->currentItem();
     shown = row ? vehicleList->vehicle(row) : DeviceId();
-    reading.cancel();
+    watch.reset();
+    if (isVisible() && row) {
+        watch = app.locks.watch(shown);
+        app.locks.ask(shown); // its last report may be an hour old
+    }
+    showLocks();
+}
+
+void CCarControl::showLocks()
+{
+    constexpr quint32 reading = 1953, notRead = 1954, offLine = 257;
+    const LockReport* report = app.locks.find(shown);
     lockList->clear();
-    const auto locks = app.devices.FindNodeById(shown.channel(DeviceId::Locks));
-    if (!locks)
-        return;
-    if (!locks->device.State) {
-        lockNote->setTexts(locks->device.PUName + u' ' + LoadText(257), {});
+    if (!report) {
+        const auto node = app.devices.FindNodeById(shown.channel(DeviceId::Locks));
+        lockNote->setTexts(!node                      ? QString()
+                           : !node->device.State      ? node->device.PUName + u' ' + LoadText(offLine)
+                           : app.locks.isAsked(shown) ? LoadText(reading)
+                                                      : LoadText(notRead),
+                           {});
         return;
     }
-    lockNote->setTexts(LoadText(1953), {});
-    reading.start([&library = app.library,
-                   vehicle = locks->device] { return QueryRealTimeLockState(library, vehicle); },
-                  [this](const Answer<LockStateRecord>& state) {
-                      if (state)
-                          showLocks(state->state, PlatformTime::format(state->Time));
-                      else
-                          lockNote->setTexts(LoadText(1954), reason(state.result));
-                  });
-}
-
-/// Vehicles may have been off line, or the window closed, when their locks could be read again.
-void CCarControl::readMissing()
-{
-    if (isVisible() && lockList->topLevelItemCount() == 0 && !reading.isRunning())
-        ShowVehicle(vehicleList->currentItem());
-}
-
-void CCarControl::UpdateLockState(const AlarmEvent& event)
-{
-    const AlarmInfo& alarm = event.alarm;
-    const bool tellsLocks = alarm.lock.state != 0;
-    if (shown.isEmpty() || alarm.PUID.device() != shown || !tellsLocks)
-        return;
-    reading.cancel(); // its answer would be older
-    showLocks(alarm.lock, alarm.lockTime);
-}
-
-void CCarControl::showLocks(const ELockState& state, const QString& time)
-{
-    constexpr int sealed = 1, notFitted = 4;
     const LockSelection chosen = ticks[shown];
+    const ELockState& state = report->state;
     std::vector<QStringList> texts;
-    for (int i = 0; i < int(state.locks.size()); ++i) {
-        const LockPosition& lock = state.locks[size_t(i)];
-        const bool isThere = lock.type != 0 && lock.type != notFitted;
-        const int seal = state.state != sealed ? lock.state : isThere ? sealed : 0;
-        texts.push_back({QString::number(i), lockName(size_t(i)), sealText(seal), lockText(lock.type), time});
-    }
-    lockList->clear();
+    for (size_t i = 0; i < state.locks.size(); ++i)
+        texts.push_back({QString::number(i), lockName(i), sealText(state.seal(i)),
+                         lockText(state.locks[i].type), PlatformTime::format(report->time)});
     const QList<QTreeWidgetItem*> items = lockList->addRows(texts, false);
     for (qsizetype i = 0; i < items.size(); ++i)
         items[i]->setCheckState(0, chosen[size_t(i)] ? Qt::Checked : Qt::Unchecked);
@@ -217,83 +182,68 @@ void CCarControl::SaveLockTicks()
         chosen[size_t(row)] = true;
 }
 
-// --- Commands ---
+// --- Orders ---
 
-void CCarControl::command(Order next)
+void CCarControl::order(LockOrder::Kind kind)
 {
-    const DeviceRight right = next == Order::Seal ? DeviceRight::Seal : DeviceRight::Unseal;
-    std::vector<LockCommands::Command> batch;
-    QStringList refused;
-    bool lacksRight = false;
-    for (const int row : vehicleList->checkedRows()) {
+    const DeviceRight right = kind == LockOrder::Kind::Seal ? DeviceRight::Seal : DeviceRight::Unseal;
+    const std::vector<int> ticked = vehicleList->checkedRows();
+    std::vector<LockOrders::Target> targets;
+    bool mayAny = false;
+    for (const int row : ticked) {
         const DeviceId vehicle = vehicleList->vehicle(vehicleList->topLevelItem(row));
-        const auto locks = app.devices.FindNodeById(vehicle.channel(DeviceId::Locks));
-        LockSelection chosen = ticks[vehicle];
-        if (next == Order::Seal)
-            chosen.fill(true);
-        if (!locks || std::ranges::find(chosen, true) == chosen.end())
+        if (kind == LockOrder::Kind::Unseal && ticks[vehicle] == LockSelection())
             continue;
-        if (!locks->device.may(right)) {
-            lacksRight = true;
-            refused.append(locks->device.PUName + u": "_s + LoadText(1285));
-        } else if (!locks->device.State) {
-            refused.append(locks->device.PUName + u": "_s + LoadText(257));
-        } else {
-            batch.push_back({next, locks->device, chosen});
-        }
+        targets.push_back({vehicle, ticks[vehicle]});
+        mayAny = mayAny || mayUseLocks(app, vehicle, right);
     }
-    if (batch.empty() && lacksRight) {
-        showMessage(LoadText(1285), LoadText(613), MessageKind::Notice);
-        return;
-    }
-    showFailures(refused);
-    if (batch.empty()) {
-        status->setText(refused.isEmpty() ? LoadText(1289) : QString());
+    if (targets.empty()) {
+        status->setText(LoadText(1289));
         statusEnd.start();
-        return;
-    }
-    running = {next, int(vehicleList->checkedRows().size()), {}};
-    statusEnd.stop();
-    status->setText(fillText(LoadText(1287), {doneText(next)}));
-    for (const LockCommands::Command& command : batch)
-        commands.QueueLockRequest(command);
-    EnableControls();
-}
-
-void CCarControl::showAnswer(const LockCommands::Command& command, KestriloResult result)
-{
-    if (!running)
-        return; // another window's
-    const VideoRequest& vehicle = command.vehicle;
-    if (const auto listed = ticks.find(vehicle.PUID.device()); listed != ticks.end())
-        listed->second = {};
-    if (result == KestriloResult::Ok) {
-        running->done.append(vehicle.PUName);
-        status->setText(fillText(LoadText(1286), {vehicle.PUName, doneText(command.order)}));
+    } else if (mayAny) {
+        app.lockOrders.give(kind, targets, int(ticked.size()));
     } else {
-        failed.append(vehicle.PUName + u": "_s + reason(result));
-        failures->appendPlainText(failed.last());
-        failures->show();
+        showMessage(LoadText(1285), LoadText(613), MessageKind::Notice);
     }
 }
 
-void CCarControl::finish()
+void CCarControl::showOrders()
 {
+    constexpr qsizetype mostNames = 5; ///< that the status has room for
     EnableControls();
-    const auto ended = std::exchange(running, std::nullopt);
-    if (!ended)
-        return;
-    isResultSeen = isVisible();
-    const QStringList& done = ended->done;
-    const QString result =
-        fillText(LoadText(2570), {doneText(ended->order), int(done.size()), ended->vehicles});
-    if (!isVisible())
-        app.ShowNote(NoteKind::Notice, (QStringList(result) + failuresInShort()).join(u'\n'));
-    ShowVehicle(vehicleList->currentItem());
-    status->setText(result + u'\n' + done.first(std::min(mostNames, done.size())).join(u", "_s) +
-                    (done.size() > mostNames ? u" …"_s : QString()));
+    const LockOrders& orders = app.lockOrders;
+    QStringList done, failed;
+    const LockOrder* underWay = nullptr;
+    for (const LockOrder& order : orders.all()) {
+        if (order.kind == LockOrder::Kind::Release)
+            continue;
+        if (order.isUnderWay())
+            underWay = &order;
+        else if (order.isFailure())
+            failed.append(order.vehicle.PUName + u": "_s + orders.reason(order));
+        else
+            done.append(order.vehicle.PUName);
+    }
+    if (const QString lines = failed.join(u'\n'); lines != failures->toPlainText())
+        failures->setPlainText(lines);
+    failures->setVisible(!failed.isEmpty());
+
+    statusEnd.stop();
+    if (underWay) {
+        const QString ordered = sealText(underWay->kind == LockOrder::Kind::Seal ? Sealed : Unsealed);
+        status->setText(done.isEmpty() ? fillText(LoadText(1287), {ordered})
+                                       : fillText(LoadText(1286), {done.last(), ordered}));
+    } else if (done.isEmpty() && failed.isEmpty()) {
+        status->clear();
+    } else {
+        status->setText(orders.summary() + u'\n' +
+                        done.first(std::min(mostNames, done.size())).join(u", "_s) +
+                        (done.size() > mostNames ? u" …"_s : QString()));
+        if (isVisible())
+            statusEnd.start();
+    }
     if (isVisible())
-        statusEnd.start();
+        app.lockOrders.markRead(false);
 }
 
 void CCarControl::EnableControls()
@@ -302,35 +252,9 @@ void CCarControl::EnableControls()
         const bool mayAny = ticks.empty() || std::ranges::any_of(ticks, [&](const auto& vehicle) {
                                 return mayUseLocks(app, vehicle.first, right);
                             });
-        button->setEnabled(mayAny && !commands.isRunning());
+        button->setEnabled(mayAny && !app.lockOrders.isSending());
         button->setToolTip(mayAny ? QString() : LoadText(1285));
     };
     enable(sealButton, DeviceRight::Seal);
     enable(unsealButton, DeviceRight::Unseal);
-}
-
-void CCarControl::showFailures(const QStringList& lines)
-{
-    failed = lines;
-    failures->setPlainText(lines.join(u'\n'));
-    failures->setVisible(!lines.isEmpty());
-}
-
-QStringList CCarControl::failuresInShort() const
-{
-    QStringList lines = failed.first(std::min(mostNames, failed.size()));
-    if (failed.size() > mostNames)
-        lines.append(fillText(LoadText(2210), {int(failed.size() - mostNames)}));
-    return lines;
-}
-
-void CCarControl::forgetResult()
-{
-    status->clear();
-    showFailures({});
-}
-
-QString CCarControl::reason(KestriloResult result) const
-{
-    return GetErrorText(quint32(result), app.edition().ErrorReport);
 }

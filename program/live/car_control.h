@@ -5,8 +5,6 @@
 #include <QTimer>
 
 #include "program/live/vehicle_check_list.h"
-#include "program/state/device_question.h"
-#include "program/state/lock_commands.h"
 #include "program/views/popup_window.h"
 
 class QLabel;
@@ -14,15 +12,13 @@ class QPlainTextEdit;
 class QPushButton;
 
 /// Seals and unseals the locks of the vehicles that are ticked, and shows those of one of them. What failed
-/// stays in view, with the reason, until the next command; what ends while it is closed waits for the next
-/// opening. A window of its own, or part of another.
+/// stays in view, with the reason, until the next order. A window of its own, or part of another.
 class CCarControl : public PopupWindow
 {
     Q_OBJECT
 
 public:
-    CCarControl(CDunmarrowApp& app, LockCommands& commands, const VehicleList& rows, QWidget* parent,
-                Place place);
+    CCarControl(CDunmarrowApp& app, const VehicleList& rows, QWidget* parent, Place place);
 
     /// Lists vehicles beside those that are listed. Those without locks are left out.
     void LoadVehicles(const std::vector<VideoRequest>& vehicles);
@@ -39,24 +35,17 @@ signals:
 
 protected:
     void showEvent(QShowEvent* event) override;
+    void hideEvent(QHideEvent* event) override;
 
 private:
-    void ShowVehicle(const QTreeWidgetItem* row);
-    void readMissing();
-    void showLocks(const ELockState& state, const QString& time);
-    void UpdateLockState(const AlarmEvent& event);
+    void ShowVehicle();
+    void showLocks();
     void SaveLockTicks();
-    void command(LockCommands::Order order);
-    void showAnswer(const LockCommands::Command& command, KestriloResult result);
-    void finish();
+    void order(LockOrder::Kind kind);
+    void showOrders();
     void EnableControls();
-    void showFailures(const QStringList& lines);
-    QStringList failuresInShort() const;
-    void forgetResult();
-    QString reason(KestriloResult result) const;
 
     CDunmarrowApp& app;
-    LockCommands& commands;
     const VehicleList& rows;
     CDlgRegionalSearchVehicles* vehicleList;
     CCheckListCtrl* lockList;
@@ -68,15 +57,6 @@ private:
 
     std::unordered_map<DeviceId, LockSelection> ticks; ///< of each listed vehicle's locks
     DeviceId shown;                                    ///< the vehicle whose locks are in view
-    QStringList failed;                                ///< by the last command, each with its reason
-    DeviceQuestion reading;
+    std::shared_ptr<void> watch;                       ///< they are to be known
     QTimer statusEnd;
-    struct Run
-    {
-        LockCommands::Order order;
-        int vehicles;     ///< that were ticked
-        QStringList done; ///< those that followed the order
-    };
-    std::optional<Run> running; ///< what was ordered here and is still under way
-    bool isResultSeen = true;   ///< of what was ordered last
 };

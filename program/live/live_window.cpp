@@ -154,7 +154,7 @@ void CDlgPreview::ToggleRecord()
     }
     const auto tell = [app = QPointer(&app), name = nameOf(GetVideoRequest())] {
         if (app)
-            app->ShowNote(NoteKind::Notice, name + u'\n' + LoadText(1408));
+            app->failures.tell(name, LoadText(1408));
     };
     view->video()->startRecord(app.settings.Record, VxPlayFileType(app.settings.FileType), tell);
 }
@@ -173,7 +173,7 @@ void CDlgPreview::Snapshot()
             if (app && isSaved)
                 app->ShowNote(NoteKind::Snapshot, path);
             else if (app)
-                app->ShowNote(NoteKind::Notice, nameOf(channel) + u':' + LoadText(153));
+                app->failures.tell(nameOf(channel), LoadText(153).trimmed());
         });
     });
 }

@@ -5,10 +5,13 @@
 #include <QPushButton>
 #include <QVBoxLayout>
 
+#include "mappage/tamsel.h"
 #include "program/controls/check_list.h"
 #include "program/controls/empty_note.h"
 #include "program/controls/texts.h"
+#include "program/live/map_preview.h"
 #include "program/state/rights.h"
+#include "support/base/seam.h"
 #include "support/base/text.h"
 #include "support/base/time.h"
 
@@ -25,7 +28,14 @@ enum Column
     Vehicle,
     Driver,
     Phone,
-    Plate
+    Plate,
+    Remark
+};
+/// What a row keeps of its driver.
+enum Data
+{
+    Id = Qt::UserRole,
+    IsFromBefore
 };
 
 /// Whether this is a window beside the one that a page is part of. Menus and the notes in the corner are
@@ -38,18 +48,25 @@ bool isBeside(const QWidget& window, const QWidget* page)
            window.windowType() != Qt::ToolTip;
 }
 
+QString shortList(const QStringList& names)
+{
+    constexpr qsizetype most = 5;
+    return names.first(std::min(most, names.size())).join(u", "_s) +
+           (names.size() > most ? u" …"_s : QString());
+}
+
 DeviceId vehicleOf(const QTreeWidgetItem* row)
 {
-    return DeviceId(row->data(0, Qt::UserRole).toString());
+    return DeviceId(row->data(0, Id).toString());
 }
 } // namespace
 
-CDlgLockCtrl::CDlgLockCtrl(CDunmarrowApp& app, LockCommands& commands, const VehicleList& vehicles,
+CDlgLockCtrl::CDlgLockCtrl(CDunmarrowApp& app, const VehicleList& vehicles, const CDlgMngMapPreview& map,
                            QWidget* parent)
     : PopupWindow(parent),
       app(app),
-      commands(commands),
       vehicles(vehicles),
+      map(map),
       header(new QLabel),
       list(new CCheckListCtrl),
       status(new QLabel),
@@ -70,12 +87,12 @@ CDlgLockCtrl::CDlgLockCtrl(CDunmarrowApp& app, LockCommands& commands, const Veh
     layout->addWidget(list, 1);
     layout->addLayout(below);
 
-    connect(&app.events, &EventDispatcher::lockControl, this, &CDlgLockCtrl::take);
-    connect(&app.events, &EventDispatcher::connectionLost, this, [this] {
-        list->clear(); // nobody tells who was served meanwhile
-        countRows();
+    connect(&app.drivers, &WaitingDrivers::changed, this, &CDlgLockCtrl::showDrivers);
+    connect(&app.drivers, &WaitingDrivers::came, this, &CDlgLockCtrl::announce);
+    connect(&app.lockOrders, &LockOrders::changed, this, [this](bool forCards) {
+        if (forCards)
+            showOrders();
     });
-    connect(&commands, &LockCommands::released, this, &CDlgLockCtrl::showResult);
     connect(unsealButton, &QPushButton::clicked, this, &CDlgLockCtrl::unseal);
     connect(&statusEnd, &QTimer::timeout, status, &QLabel::clear);
     connect(list, &QTreeWidget::itemDoubleClicked, this,
@@ -89,15 +106,19 @@ void CDlgLockCtrl::ReloadTexts()
     setWindowTitle(LoadText(1357));
     unsealButton->setText(LoadText(1378));
     list->SetHeadings(LoadText(1356));
-    countRows();
+    showDrivers();
 }
 
 void CDlgLockCtrl::ResetContent()
 {
     close();
-    list->clear();
     status->clear();
-    countRows();
+}
+
+void CDlgLockCtrl::showEvent(QShowEvent* event)
+{
+    PopupWindow::showEvent(event);
+    showOrders();
 }
 
 // --- Beside what the operator does ---
@@ -110,6 +131,7 @@ bool CDlgLockCtrl::eventFilter(QObject* object, QEvent* event)
     case QEvent::InputMethod:
     case QEvent::MouseButtonPress:
     case QEvent::MouseButtonRelease:
+    case QEvent::MouseMove:
     case QEvent::Wheel:
         lastInput = Clock::steady();
         break;
@@ -135,7 +157,7 @@ bool CDlgLockCtrl::mayAppear() const
 {
     constexpr auto pause = 5s;
     if (!parentWidget()->isVisible() || parentWidget()->window()->isMinimized() ||
-        QApplication::activePopupWidget() || QApplication::mouseButtons() ||
+        QApplication::activePopupWidget() || QApplication::mouseButtons() || GisIsInUse(map.page()) ||
         Clock::steady() - lastInput < pause)
         return false;
     return std::ranges::none_of(QApplication::topLevelWidgets(), [this](const QWidget* window) {
@@ -153,95 +175,133 @@ void CDlgLockCtrl::toggle()
     }
 }
 
-// --- Rows ---
-
-void CDlgLockCtrl::take(const AlarmEvent& event)
+void CDlgLockCtrl::announce(const DeviceId& vehicle)
 {
-    constexpr int unsealed = 2;
-    if (event.alarm.kind == AlarmKind::LockCardUsed)
-        AddLockAlarm(event.alarm);
-    else if (event.alarm.lock.state == unsealed)
-        RemoveLockRow(event.alarm.PUID);
-}
-
-void CDlgLockCtrl::AddLockAlarm(const AlarmInfo& alarm)
-{
-    QTreeWidgetItem* row = rowOf(alarm.PUID);
-    if (!row) {
-        row = list->addRow({QString::number(list->topLevelItemCount() + 1)});
-        row->setData(0, Qt::UserRole, alarm.PUID.device().text());
-    }
-    if (row->text(Card) != alarm.ICCardID)
-        row->setCheckState(0, Qt::Unchecked); // the operator agreed to another card
-    const auto node = app.devices.GetDeviceNode(alarm.PUID);
-    row->setText(Time, PlatformTime::format(alarm.time));
-    row->setText(Card, alarm.ICCardID);
-    row->setText(Station, alarm.GasStationName);
-    row->setText(Vehicle, node ? node->device.PUName : alarm.sourceName);
-    const auto [driver, phone, plate] = vehicles.GetVehicleLockText(alarm.PUID);
-    row->setText(Driver, driver);
-    row->setText(Phone, phone);
-    row->setText(Plate, plate.isEmpty() ? alarm.CarNumber : plate);
-    countRows();
     if (isInFront())
         return;
-    if (!isVisible() && mayAppear())
+    if (!isVisible() && mayAppear()) {
         appear();
-    else
-        app.ShowNote(NoteKind::Notice, fillText(LoadText(2571), {row->text(Vehicle), alarm.ICCardID}));
+        return;
+    }
+    const AlarmInfo& card = app.drivers.find(vehicle)->card;
+    const auto node = app.devices.GetDeviceNode(vehicle);
+    app.ShowNote(NoteKind::Notice,
+                 fillText(LoadText(2571), {node ? node->device.PUName : card.sourceName, card.ICCardID}));
 }
 
-void CDlgLockCtrl::RemoveLockRow(const DeviceId& vehicle)
+// --- Rows ---
+
+void CDlgLockCtrl::showDrivers()
 {
-    delete rowOf(vehicle);
+    for (int row = list->topLevelItemCount(); row-- > 0;) {
+        if (!app.drivers.find(vehicleOf(list->topLevelItem(row))))
+            delete list->topLevelItem(row);
+    }
+    bool mayAny = app.drivers.all().empty();
+    for (const WaitingDriver& driver : app.drivers.all()) {
+        const DeviceId vehicle = driver.card.PUID.device();
+        QTreeWidgetItem* row = nullptr;
+        for (int i = 0; i < list->topLevelItemCount() && !row; ++i) {
+            if (vehicleOf(list->topLevelItem(i)) == vehicle)
+                row = list->topLevelItem(i);
+        }
+        if (!row) {
+            row = list->addRow({});
+            row->setData(0, Id, vehicle.text());
+        }
+        showDriver(row, driver);
+        mayAny = mayAny || mayUseLocks(app, vehicle, DeviceRight::Unseal);
+    }
     for (int row = 0; row < list->topLevelItemCount(); ++row)
         list->topLevelItem(row)->setText(Number, QString::number(row + 1));
-    countRows();
-}
-
-QTreeWidgetItem* CDlgLockCtrl::rowOf(const DeviceId& vehicle) const
-{
-    for (int row = 0; row < list->topLevelItemCount(); ++row) {
-        if (vehicleOf(list->topLevelItem(row)) == vehicle.device())
-            return list->topLevelItem(row);
-    }
-    return nullptr;
-}
-
-void CDlgLockCtrl::countRows()
-{
     header->setText(fillText(LoadText(1358), {list->topLevelItemCount()}));
-    bool mayAny = list->topLevelItemCount() == 0;
-    for (int row = 0; row < list->topLevelItemCount() && !mayAny; ++row)
-        mayAny = mayUseLocks(app, vehicleOf(list->topLevelItem(row)), DeviceRight::Unseal);
     unsealButton->setEnabled(mayAny);
     unsealButton->setToolTip(mayAny ? QString() : LoadText(1285));
-    emit waitingChanged(list->topLevelItemCount());
+    showOrders();
+}
+
+void CDlgLockCtrl::showDriver(QTreeWidgetItem* row, const WaitingDriver& driver)
+{
+    const AlarmInfo& card = driver.card;
+    // The operator agreed to another card, or before it became doubtful who waits.
+    const bool isDoubtful = driver.isFromBefore && !row->data(0, IsFromBefore).toBool();
+    if (row->text(Card) != card.ICCardID || isDoubtful)
+        row->setCheckState(0, Qt::Unchecked);
+    row->setData(0, IsFromBefore, driver.isFromBefore);
+    const auto node = app.devices.GetDeviceNode(card.PUID);
+    row->setText(Time, PlatformTime::format(card.time));
+    row->setText(Card, card.ICCardID);
+    row->setText(Station, card.GasStationName);
+    row->setText(Vehicle, node ? node->device.PUName : card.sourceName);
+    const auto [name, phone, plate] = vehicles.GetVehicleLockText(card.PUID);
+    row->setText(Driver, name);
+    row->setText(Phone, phone);
+    row->setText(Plate, plate.isEmpty() ? card.CarNumber : plate);
 }
 
 // --- Unsealing ---
 
 void CDlgLockCtrl::unseal()
 {
-    std::vector<LockCommands::Card> cards;
+    std::vector<WaitingDriver> chosen;
+    QStringList doubtful;
     for (const int row : list->checkedRows()) {
-        const QTreeWidgetItem* item = list->topLevelItem(row);
-        cards.push_back({vehicleOf(item), item->text(Card)});
+        const WaitingDriver* driver = app.drivers.find(vehicleOf(list->topLevelItem(row)));
+        if (!driver)
+            continue;
+        chosen.push_back(*driver);
+        if (driver->isFromBefore)
+            doubtful.append(list->topLevelItem(row)->text(Vehicle));
     }
-    if (cards.empty()) {
+    if (chosen.empty()) {
         status->setText(LoadText(1061));
         statusEnd.start();
         return;
     }
-    commands.release(cards);
+    if (!doubtful.isEmpty()) {
+        if (!showMessage(fillText(LoadText(2578), {shortList(doubtful)}), LoadText(1209),
+                         MessageKind::Question))
+            return;
+        // Some may have been served while the operator read.
+        std::erase_if(chosen, [this](const WaitingDriver& driver) {
+            const WaitingDriver* now = app.drivers.find(driver.card.PUID);
+            return !now || now->card.ICCardID != driver.card.ICCardID;
+        });
+    }
+    app.lockOrders.release(chosen);
 }
 
-void CDlgLockCtrl::showResult(const std::vector<LockCommands::Card>& cards, KestriloResult result)
+/// What came of an order stands beside its driver; what failed is told below, too.
+void CDlgLockCtrl::showOrders()
 {
-    if (result == KestriloResult::Ok)
-        return; // the vehicles tell the rest
-    status->setText(result == KestriloResult::Refused
-                        ? LoadText(1285)
-                        : fillText(LoadText(1359), {cards.front().ICCardID, int(cards.size())}));
-    statusEnd.start();
+    const LockOrders& orders = app.lockOrders;
+    std::unordered_map<DeviceId, QString> remarks;
+    QStringList refused, others;
+    for (const LockOrder& order : orders.all()) {
+        if (order.kind != LockOrder::Kind::Release)
+            continue;
+        QString& remark = remarks[order.vehicle.PUID.device()];
+        remark = order.isUnderWay() ? fillText(LoadText(1287), {LoadText(1378)}) : orders.reason(order);
+        const bool isNews = !order.isRead || statusEnd.isActive();
+        if (order.isFailure() && isNews && order.stage == LockOrder::Stage::NotDone)
+            refused.append(order.ICCardID);
+        else if (order.isFailure() && isNews)
+            others.append(order.vehicle.PUName + u": "_s + remark);
+    }
+    for (int i = 0; i < list->topLevelItemCount(); ++i) {
+        QTreeWidgetItem* row = list->topLevelItem(i);
+        const auto remark = remarks.find(vehicleOf(row));
+        row->setText(Remark, remark != remarks.end()               ? remark->second
+                             : row->data(0, IsFromBefore).toBool() ? LoadText(2577)
+                                                                   : QString());
+    }
+    if (!refused.isEmpty())
+        others.prepend(fillText(LoadText(1359), {refused.front(), int(refused.size())}));
+    if (others.isEmpty())
+        return;
+    status->setText(shortList(others));
+    if (isVisible())
+        statusEnd.start();
+    if (isInFront())
+        app.lockOrders.markRead(true);
 }

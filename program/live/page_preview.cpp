@@ -14,7 +14,8 @@ CPagePreview::CPagePreview(CDunmarrowApp& app)
       splitter(new CDlgLeftSplliter(leftPane)),
       frame(new CChildPreview(app)),
       bottomPane(new CBottomPreview(app)),
-      windows(new VehicleWindows(app, leftPane->tree(), bottomPane->lists().vehicleList(), this))
+      windows(
+          new VehicleWindows(app, leftPane->tree(), bottomPane->lists().vehicleList(), frame->map(), this))
 {
     auto row = new QHBoxLayout(this);
     row->setContentsMargins(0, 0, 0, 0);
@@ -29,7 +30,8 @@ CPagePreview::CPagePreview(CDunmarrowApp& app)
 
     connect(frame, &CChildPreview::toggleFullScreen, this, &CPage::toggleFullScreen);
     connect(&app.deviceTree, &DeviceTree::loaded, this, &CPagePreview::RefreshVehicleFixes);
-    connect(&windows->lockControl(), &CDlgLockCtrl::waitingChanged, this, &CPagePreview::unsealingAwaited);
+    connect(&app.drivers, &WaitingDrivers::changed, this,
+            [this] { emit unsealingAwaited(int(this->app.drivers.all().size())); });
     connectTree();
     connectMap();
     connectAlarms();
@@ -78,7 +80,10 @@ void CPagePreview::connectTree()
                     pictures.Refresh();
                 const QString result = LoadText(success ? 237 : 238);
                 lists.InsertInfoItem(PlatformTime::format(Clock::now()), device, result);
-                app.ShowNote(NoteKind::Notice, device + u'\n' + result);
+                if (success)
+                    app.ShowNote(NoteKind::Notice, device + u'\n' + result);
+                else
+                    app.failures.tell(device, result);
             });
     const auto showCamera = [this, &grid] {
         leftPane->camera().ShowCamera(grid.GetSelectedWindow()->GetVideoRequest());
@@ -205,7 +210,7 @@ void CPagePreview::OnShowPage(bool shown)
 
 void CPagePreview::ClosePage()
 {
-    windows->end();
+    windows->closeAll();
     bottomPane->FinishSlide();
     leftPane->tree().endTalk();
     app.plans.stop();

@@ -7,7 +7,7 @@
 
 #include "program/controls/texts.h"
 
-CDlgSMSAndRegionalSearchVehicles::CDlgSMSAndRegionalSearchVehicles(CDunmarrowApp& app, LockCommands& commands,
+CDlgSMSAndRegionalSearchVehicles::CDlgSMSAndRegionalSearchVehicles(CDunmarrowApp& app,
                                                                    const VehicleList& rows, Mode mode,
                                                                    QWidget* parent)
     : PopupWindow(parent), app(app), mode(mode), message(new CDlgSMS(app))
@@ -22,7 +22,7 @@ CDlgSMSAndRegionalSearchVehicles::CDlgSMSAndRegionalSearchVehicles(CDunmarrowApp
         tabs->addTab({});
         exportButton = new QPushButton;
         found = new CDlgRegionalSearchVehicles(app, CDlgRegionalSearchVehicles::Ticks::OnLine);
-        locks = new CCarControl(app, commands, rows, this, Place::Page);
+        locks = new CCarControl(app, rows, this, Place::Page);
         auto top = new QHBoxLayout;
         top->addWidget(tabs);
         top->addStretch();

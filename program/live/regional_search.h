@@ -18,8 +18,7 @@ public:
         Message,
         Search
     };
-    CDlgSMSAndRegionalSearchVehicles(CDunmarrowApp& app, LockCommands& commands, const VehicleList& rows,
-                                     Mode mode, QWidget* parent);
+    CDlgSMSAndRegionalSearchVehicles(CDunmarrowApp& app, const VehicleList& rows, Mode mode, QWidget* parent);
 
     /// A message to this vehicle.
     void SetTargetVehicle(const VideoRequest& vehicle);

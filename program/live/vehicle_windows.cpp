@@ -6,18 +6,17 @@
 #include "support/base/seam.h"
 
 VehicleWindows::VehicleWindows(CDunmarrowApp& app, CDeviceTreeCtrl& tree, const VehicleList& vehicles,
-                               QWidget* parent)
+                               const CDlgMngMapPreview& map, QWidget* parent)
     : QObject(parent),
       app(app),
       vehicles(vehicles),
-      commands(app.library),
-      message(new CDlgSMSAndRegionalSearchVehicles(app, commands, vehicles,
+      message(new CDlgSMSAndRegionalSearchVehicles(app, vehicles,
                                                    CDlgSMSAndRegionalSearchVehicles::Mode::Message, parent)),
-      search(new CDlgSMSAndRegionalSearchVehicles(app, commands, vehicles,
+      search(new CDlgSMSAndRegionalSearchVehicles(app, vehicles,
                                                   CDlgSMSAndRegionalSearchVehicles::Mode::Search, parent)),
-      locks(new CCarControl(app, commands, vehicles, parent, CCuDialog::Place::Window)),
+      locks(new CCarControl(app, vehicles, parent, CCuDialog::Place::Window)),
       info(new CDlgCarInfo(app, parent)),
-      waiting(new CDlgLockCtrl(app, commands, vehicles, parent))
+      waiting(new CDlgLockCtrl(app, vehicles, map, parent))
 {
     connect(&tree, &CDeviceTreeCtrl::writeToVehicle, this, [this](const VideoRequest& vehicle) {
         message->SetTargetVehicle(vehicle);
@@ -77,10 +76,4 @@ void VehicleWindows::closeAll()
 {
     for (PopupWindow* window : std::initializer_list<PopupWindow*>{message, search, locks, info, waiting})
         window->close();
-}
-
-void VehicleWindows::end()
-{
-    closeAll();
-    commands.clear();
 }

@@ -13,22 +13,20 @@ class VehicleWindows : public QObject
     Q_OBJECT
 
 public:
-    VehicleWindows(CDunmarrowApp& app, CDeviceTreeCtrl& tree, const VehicleList& vehicles, QWidget* parent);
+    VehicleWindows(CDunmarrowApp& app, CDeviceTreeCtrl& tree, const VehicleList& vehicles,
+                   const CDlgMngMapPreview& map, QWidget* parent);
 
     CDlgLockCtrl& lockControl() { return *waiting; }
 
     /// Lists the vehicles whose last place lies in an area of the map.
     void ShowRegionalSearch(const RectB& area);
     void closeAll();
-    /// The user signs out.
-    void end();
 
 private:
     void followTicks(const std::vector<DeviceId>& ticked, bool on);
 
     CDunmarrowApp& app;
     const VehicleList& vehicles;
-    LockCommands commands;
     CDlgSMSAndRegionalSearchVehicles* message;
     CDlgSMSAndRegionalSearchVehicles* search;
     CCarControl* locks;

@@ -136,15 +136,18 @@ void CRecFileDownDlg::start()
     order.type = VxPlayFileType(app.settings.FileType);
     progress->setValue(0);
     say({}, Theme::Look::Note);
-    if (files.start(order))
+    if (files.start(order)) {
+        running = app.deliveries.begin(fillText(LoadText(2745), {channel.GUName}));
         EnableInputs(false);
-    else
+    } else {
         say(LoadText(1228), Theme::Look::Error);
+    }
 }
 
 void CRecFileDownDlg::showEnd(RecordDownload::End how, VodResult result, const QString& error)
 {
     using End = RecordDownload::End;
+    running.reset();
     EnableInputs(true);
     switch (how) {
     case End::Complete:
@@ -166,7 +169,7 @@ void CRecFileDownDlg::say(const QString& text, Theme::Look look)
     note->setText(text);
     Theme::setLook(note, look);
     if (!isVisible() && look == Theme::Look::Error) // it went on without its window
-        app.ShowNote(NoteKind::Notice, channel.GUName + u'\n' + text);
+        app.failures.tell(channel.GUName, text);
 }
 
 void CRecFileDownDlg::EnableInputs(bool enabled)

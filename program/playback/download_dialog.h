@@ -37,6 +37,7 @@ private:
 
     CDunmarrowApp& app;
     RecordDownload files;
+    std::shared_ptr<void> running; ///< while it is
     VideoRequest channel;
     RecordPlace place;
 

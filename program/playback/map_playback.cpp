@@ -59,7 +59,10 @@ void CMapDlgPlayBack::play(std::vector<RecordSearch::Recordings> found, const QD
     });
     if (found.empty()) {
         close();
-        app.ShowNote(NoteKind::Notice, vehicle.PUName + u'\n' + LoadText(hasFailed ? 277 : 279));
+        if (hasFailed)
+            app.failures.tell(vehicle.PUName, LoadText(277));
+        else
+            app.ShowNote(NoteKind::Notice, vehicle.PUName + u'\n' + LoadText(279));
         return;
     }
     recordings.stop();

@@ -279,16 +279,6 @@ bool CPagePlayback::HasOpenVideo() const
            recordings.state() == RecordGroup::State::Paused;
 }
 
-bool CPagePlayback::IsSaving() const
-{
-    for (size_t i = 0; i < downloads.size(); ++i) {
-        if ((downloads[i] && downloads[i]->download().isRunning()) ||
-            !windows->GetGridWindow(int(i))->channel().clip().isEmpty())
-            return true;
-    }
-    return false;
-}
-
 void CPagePlayback::StopAllVideo()
 {
     recordings.stop();

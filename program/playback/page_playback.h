@@ -43,7 +43,6 @@ public:
 
     bool HasOpenVideo() const override;
     void StopAllVideo() override;
-    bool IsSaving() const override;
     void ClosePage() override;
     void SetFullView(bool full) override;
     void OnShowPage(bool shown) override;

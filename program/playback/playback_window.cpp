@@ -3,6 +3,7 @@
 #include "program/controls/texts.h"
 #include "program/state/media_path.h"
 #include "program/views/picture_surface.h"
+#include "support/base/text.h"
 
 using namespace std::chrono_literals;
 using namespace Qt::StringLiterals;
@@ -136,16 +137,24 @@ void CDlgPlayBack::ToggleClipRecording()
     const RecordFileType type = app.settings.FileType;
     const QString path = NewPlaybackClipPath(app.settings.CutRecord, GetVideoRequest().GUID, index() + 1,
                                              LoadText(type == RecordFileType::Avi ? 40 : 39));
-    if (path.isEmpty() || !recorded.startClip(path, VxPlayFileType(type)))
-        app.ShowNote(NoteKind::Notice, GetVideoRequest().GUName + u'\n' + LoadText(1516));
+    const QString& name = GetVideoRequest().GUName;
+    if (!path.isEmpty() && recorded.startClip(path, VxPlayFileType(type)))
+        clip = app.deliveries.begin(fillText(LoadText(2746), {name}));
+    else
+        app.failures.tell(name, LoadText(1516));
     updateStrip();
     emit clipChanged();
 }
 
 void CDlgPlayBack::tellClip(const QString& path, bool complete)
 {
-    app.ShowNote(NoteKind::Notice,
-                 LoadText(complete ? 240 : 1516) + GetVideoRequest().GUName + u'\n' + LoadText(699) + path);
+    if (recorded.clip().isEmpty())
+        clip.reset();
+    const QString& name = GetVideoRequest().GUName;
+    if (complete)
+        app.ShowNote(NoteKind::Notice, LoadText(240) + name + u'\n' + LoadText(699) + path);
+    else
+        app.failures.tell(name, LoadText(1516) + u'\n' + path);
     updateStrip();
     emit clipChanged();
 }
@@ -157,7 +166,7 @@ void CDlgPlayBack::CaptureSnapshot()
         if (written)
             app.ShowNote(NoteKind::Snapshot, path);
         else
-            app.ShowNote(NoteKind::Notice, name + u':' + LoadText(153));
+            app.failures.tell(name, LoadText(153).trimmed());
     };
     if (path.isEmpty())
         tell(false);

@@ -47,6 +47,7 @@ private:
     CDunmarrowApp& app;
     RecordedChannel& recorded;
     PlayerSurface* const view;
+    std::shared_ptr<void> clip; ///< while one is being written
     bool isBeyond = false;
     bool isAdvising = false;
     QTimer regainedNote; ///< as long as the strip says that the connection is back

@@ -108,13 +108,12 @@ void CDlgMngMapPlayback::onEnded(TrackReader::End how, VodResult reason)
     if (hasPositions() && current == State::Empty)
         enter(State::Ready);
     constexpr quint32 noTrack = 1226, notWhole = 1800;
-    quint32 text = 0;
     if (how == TrackReader::End::Failed)
-        text = hasPositions() ? notWhole : positionFailureText(reason, app.devices, vehicle);
+        app.failures.tell(
+            vehicle.PUName,
+            LoadText(hasPositions() ? notWhole : positionFailureText(reason, app.devices, vehicle)));
     else if (!hasPositions())
-        text = noTrack;
-    if (text)
-        app.ShowNote(NoteKind::Notice, vehicle.PUName + u'\n' + LoadText(text));
+        app.ShowNote(NoteKind::Notice, vehicle.PUName + u'\n' + LoadText(noTrack));
 }
 
 void CDlgMngMapPlayback::CloseTrack()

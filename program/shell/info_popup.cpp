@@ -32,7 +32,8 @@ quint32 captionOf(NoteKind kind)
 }
 } // namespace
 
-CDlgInfo::CDlgInfo() : caption(new QLabel), words(new QLabel), picture(new QLabel)
+CDlgInfo::CDlgInfo(Failures& failures)
+    : failures(failures), caption(new QLabel), words(new QLabel), picture(new QLabel)
 {
     setWindowFlags(Qt::ToolTip);
     setAttribute(Qt::WA_ShowWithoutActivating);
@@ -54,9 +55,51 @@ CDlgInfo::CDlgInfo() : caption(new QLabel), words(new QLabel), picture(new QLabe
     layout->setSizeConstraint(QLayout::SetFixedSize);
 
     connect(&timer, &QTimer::timeout, this, &CDlgInfo::tick);
+    gathering.setSingleShot(true);
+    gathering.setInterval(100ms);
+    connect(&gathering, &QTimer::timeout, this, [this] {
+        const bool hasItsTime = isVisible() && phase != Phase::Sinking;
+        if (!hasItsTime || (failuresShown && !waiting))
+            showFailures();
+    });
 }
 
 void CDlgInfo::ShowMessage(NoteKind kind, const QString& text)
+{
+    if (failures.unread().empty())
+        return display(kind, text);
+    waiting = {kind, text};
+    TellFailures();
+}
+
+void CDlgInfo::TellFailures()
+{
+    if (!gathering.isActive())
+        gathering.start();
+}
+
+void CDlgInfo::showFailures()
+{
+    if (failures.unread().empty())
+        return;
+    display(NoteKind::Notice, inShort(failures.unread()));
+    failuresShown = failures.unread().size();
+}
+
+bool CDlgInfo::showNext()
+{
+    const size_t read = std::exchange(failuresShown, 0);
+    failures.markRead(read);
+    if (waiting && (read || failures.unread().empty())) {
+        const auto [kind, text] = *std::exchange(waiting, std::nullopt);
+        display(kind, text);
+        return true;
+    }
+    showFailures();
+    return failuresShown;
+}
+
+void CDlgInfo::display(NoteKind kind, const QString& text)
 {
     link = kind == NoteKind::Snapshot ? text : QString();
     const QPixmap image(link);
@@ -77,6 +120,20 @@ void CDlgInfo::ShowMessage(NoteKind kind, const QString& text)
 
 void CDlgInfo::Close()
 {
+    goAway();
+    showNext();
+}
+
+void CDlgInfo::ResetContent()
+{
+    goAway();
+    gathering.stop();
+    waiting.reset();
+    failuresShown = 0;
+}
+
+void CDlgInfo::goAway()
+{
     timer.stop();
     offset = 0;
     hide();
@@ -92,7 +149,7 @@ void CDlgInfo::tick()
 {
     const bool underMouse = isVisible() && geometry().contains(QCursor::pos());
     if (phase == Phase::Holding) {
-        if (!underMouse)
+        if (!underMouse && !showNext())
             enter(Phase::Sinking);
         return;
     }
@@ -105,7 +162,7 @@ void CDlgInfo::tick()
     else if (phase == Phase::Sinking && underMouse)
         enter(Phase::Rising);
     else if (offset <= 0)
-        Close();
+        goAway();
 }
 
 void CDlgInfo::mousePressEvent(QMouseEvent*)

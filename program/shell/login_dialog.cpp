@@ -45,6 +45,7 @@ CLoginDlg::CLoginDlg(CDunmarrowApp& app, const StatusText& reason) : app(app), a
     fillServers();
     ReloadTexts();
     ShowStatus(reason);
+    showFailures();
     password->setFocus();
     layout()->activate();
     move(screen()->availableGeometry().center() - rect().center());
@@ -62,6 +63,7 @@ CLoginDlg::CLoginDlg(CDunmarrowApp& app, const StatusText& reason) : app(app), a
             qOverload<const StatusText&>(&CLoginDlg::ShowStatus));
     connect(&attempt, &LoginAttempt::heldElsewhere, this, &CLoginDlg::onHeldElsewhere);
     connect(&attempt, &LoginAttempt::finished, this, &CLoginDlg::onFinished);
+    connect(&app.failures, &Failures::told, this, &CLoginDlg::showFailures);
 }
 
 void CLoginDlg::layOut()
@@ -130,15 +132,20 @@ void CLoginDlg::layOut()
     form->setRowMinimumHeight(6, 4);
     form->addWidget(loginButton, 7, 1);
 
+    failures = new QLabel;
     status = new QLabel;
+    for (QLabel* label : {failures, status}) {
+        label->setWordWrap(true);
+        label->setMargin(6);
+        label->setTextFormat(Qt::PlainText);
+        // The form decides how wide the window is.
+        QSizePolicy policy(QSizePolicy::Ignored, QSizePolicy::Fixed);
+        policy.setRetainSizeWhenHidden(label == status);
+        label->setSizePolicy(policy);
+        label->setStyleSheet(
+            u"color:%1;background:%2"_s.arg(QColor(Theme::loginStatus).name(), QColor(Theme::well).name()));
+    }
     status->setAlignment(Qt::AlignCenter);
-    status->setWordWrap(true);
-    status->setMargin(6);
-    QSizePolicy policy(QSizePolicy::Ignored, QSizePolicy::Fixed); // the form decides how wide the window is
-    policy.setRetainSizeWhenHidden(true);
-    status->setSizePolicy(policy);
-    status->setStyleSheet(
-        u"color:%1;background:%2"_s.arg(QColor(Theme::loginStatus).name(), QColor(Theme::well).name()));
 
     auto layout = new QVBoxLayout(this);
     layout->setContentsMargins(5, 0, 5, 18);
@@ -149,6 +156,7 @@ void CLoginDlg::layOut()
     layout->addLayout(titleRow);
     layout->addLayout(logoRow);
     layout->addLayout(form);
+    layout->addWidget(failures);
     layout->addWidget(status);
     layout->setSizeConstraint(QLayout::SetFixedSize);
 }
@@ -174,16 +182,27 @@ void CLoginDlg::ReloadTexts()
     ShowStatus(statusText);
 }
 
+/// As high as its words need in this window, which is as wide as its form.
+void CLoginDlg::write(QLabel* label, const QString& words, int leastHeight)
+{
+    constexpr int margins = 10;
+    label->setText(words);
+    label->setMinimumHeight(0);
+    label->setFixedHeight(
+        std::max(leastHeight, label->heightForWidth(layout()->sizeHint().width() - margins)));
+    label->setVisible(!words.isEmpty());
+}
+
 void CLoginDlg::ShowStatus(const StatusText& text)
 {
-    constexpr int twoLines = 50, margins = 10;
+    constexpr int twoLines = 50;
     statusText = text;
-    const QString words = text ? text() : QString();
-    status->setText(words);
-    status->setMinimumHeight(0);
-    status->setFixedHeight(
-        std::max(twoLines, status->heightForWidth(layout()->sizeHint().width() - margins)));
-    status->setVisible(!words.isEmpty());
+    write(status, text ? text() : QString(), twoLines);
+}
+
+void CLoginDlg::showFailures()
+{
+    write(failures, inShort(app.failures.unread()), 0);
 }
 
 void CLoginDlg::ShowStatus(quint32 text)
@@ -308,6 +327,7 @@ void CLoginDlg::onFinished(bool signedIn)
         password->selectAll(); // the next one takes its place
         return;
     }
+    app.failures.markRead(app.failures.unread().size());
     if (save->isChecked() && !users.remember(typed.server, typed.port, typed.userName, typed.password)) {
         const QPointer<CLoginDlg> self(this);
         showMessage(LoadText(1404), LoadText(1209), MessageKind::Notice);

@@ -29,8 +29,10 @@ protected:
 private:
     void layOut();
     void ReloadTexts();
+    void write(QLabel* label, const QString& words, int leastHeight);
     void ShowStatus(const StatusText& text);
     void ShowStatus(quint32 text);
+    void showFailures();
 
     void fillServers();
     void fillUsers();
@@ -64,6 +66,7 @@ private:
     QLabel* deleteUserLink;
     QCheckBox* save;
     QPushButton* loginButton;
+    QLabel* failures; ///< of the last session, that nobody has read yet
     QLabel* status;
     StatusText statusText;
 };

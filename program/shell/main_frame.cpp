@@ -29,6 +29,7 @@ CMainFrame::CMainFrame(CDunmarrowApp& app)
       toolBar(new CToolBarDlg),
       trouble(new CColorStatic),
       view(new CChildView),
+      info(app.failures),
       popupVideo(new CDlgPopupVideo(app, view)),
       localParam(new CPageLocalParam(this)),
       serverTip(new CDlgServerTip(app, view)),
@@ -89,9 +90,8 @@ void CMainFrame::followEvents()
 {
     connect(&app, &CDunmarrowApp::note, &info, &CDlgInfo::ShowMessage);
     connect(&app.failures, &Failures::told, &info, [this] {
-        const Failure failure = this->app.failures.unread().back();
-        info.ShowMessage(NoteKind::Notice, failure.subject + u'\n' + failure.text);
-        this->app.failures.markRead(this->app.failures.unread().size());
+        if (isVisible()) // else the login window tells them
+            info.TellFailures();
     });
     connect(&app.events, &EventDispatcher::notice, &info,
             [this](const QString& text) { info.ShowMessage(NoteKind::Alarm, text); });
@@ -147,7 +147,7 @@ void CMainFrame::leave()
         ToggleFullScreen();
     view->ClosePages();
     view->ShowPage(CPage::Live);
-    info.Close();
+    info.ResetContent();
     popupVideo->close();
     localParam->ClosePage();
     remoteParam->ClosePage();
@@ -170,7 +170,7 @@ void CMainFrame::onToolBar(CToolBarDlg::Command command)
         CAboutDlg(app.edition(), this).exec();
         break;
     case CToolBarDlg::Logout:
-        if (mayEnd(54, 51))
+        if (mayEnd(Deliveries::End::Session, 54, 51))
             app.SwitchUser();
         break;
     case CToolBarDlg::Settings:
@@ -229,11 +229,11 @@ void CMainFrame::showPlaybackMenu()
         view->ShowPage(chosen == pictures ? CPage::PicturePlayback : CPage::RecordPlayback);
 }
 
-bool CMainFrame::mayEnd(quint32 question, quint32 caption)
+bool CMainFrame::mayEnd(Deliveries::End end, quint32 question, quint32 caption)
 {
     QString text = LoadText(question);
-    if (view->page(CPage::RecordPlayback)->IsSaving())
-        text.prepend(LoadText(2690) + u'\n');
+    if (const QStringList names = app.deliveries.names(end); !names.isEmpty())
+        text.prepend(LoadText(2741) + u'\n' + inShort(names, size_t(names.size())) + u"\n\n"_s);
     if (!showMessage(text, LoadText(caption), MessageKind::Question))
         return false;
     // What isn't saved keeps its window open. The session may have ended by itself during the question.
@@ -261,13 +261,14 @@ void CMainFrame::showEvent(QShowEvent* event)
     toolBar->button(CToolBarDlg::LockControl)->setVisible(locks);
     toolBar->button(CToolBarDlg::FuelTheft)->setVisible(locks && app.login.isAdministrator());
     setFocus();
+    info.TellFailures(); // what failed while the devices were loaded
     QWidget::showEvent(event);
 }
 
 void CMainFrame::closeEvent(QCloseEvent* event)
 {
     event->ignore();
-    if (mayEnd(26, 25))
+    if (mayEnd(Deliveries::End::Program, 26, 25))
         emit closed();
 }
 

@@ -45,9 +45,9 @@ private:
     /// False when the operator was asked and keeps it.
     bool closeVideoOf(CPage::Number page);
     void showPlaybackMenu();
-    /// Asks whether to sign out or to end the program, in the words of those texts, and what becomes of
-    /// changes that are not saved.
-    bool mayEnd(quint32 question, quint32 caption);
+    /// Asks whether to sign out or to end the program, in the words of those texts and with what that would
+    /// cut short, and what becomes of changes that are not saved.
+    bool mayEnd(Deliveries::End end, quint32 question, quint32 caption);
     void ToggleFullScreen();
     void openAnalysis();
     void openHotOil();

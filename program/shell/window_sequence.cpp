@@ -1,11 +1,14 @@
 #include "program/shell/window_sequence.h"
 
 #include <QApplication>
+#include <QFileInfo>
 
+#include "program/controls/spreadsheet.h"
 #include "program/controls/texts.h"
 #include "program/shell/program_version.h"
 #include "program/state/helpers.h"
 #include "support/base/seam.h"
+#include "support/base/text.h"
 #include "support/base/time.h"
 
 using namespace Qt::StringLiterals;
@@ -50,10 +53,16 @@ void bringToFront(QWidget* window)
 WindowSequence::WindowSequence(CDunmarrowApp& app) : app(app)
 {
     QApplication::setQuitOnLastWindowClosed(false);
+    beginExport.provide([&app](const QString& path) {
+        return app.deliveries.begin(fillText(LoadText(2747), {QFileInfo(path).fileName()}),
+                                    Deliveries::End::Program);
+    });
     connect(&app, &CDunmarrowApp::userSwitched, this, [this] { SwitchUser(); });
     connect(&app.events, &EventDispatcher::sessionEnded, this, [this](const AlarmInfo& notice) {
-        if (!afterSession) // else the operator is leaving anyway
-            SwitchUser([notice, &app = this->app] { return reasonOf(notice, app.edition()); });
+        if (afterSession)
+            return; // the operator is leaving anyway
+        tellUnfinished(Deliveries::End::Session);
+        SwitchUser([notice, &app = this->app] { return reasonOf(notice, app.edition()); });
     });
     connect(&app, &CDunmarrowApp::signedOut, this, [this] {
         if (const auto then = std::exchange(afterSession, nullptr))
@@ -75,6 +84,11 @@ WindowSequence::WindowSequence(CDunmarrowApp& app) : app(app)
     showLogin();
 }
 
+WindowSequence::~WindowSequence()
+{
+    beginExport.provide({});
+}
+
 void WindowSequence::raise()
 {
     if (login)
@@ -88,6 +102,7 @@ void WindowSequence::raise()
 void WindowSequence::endAtOnce()
 {
     mayTell = false;
+    tellUnfinished(Deliveries::End::Program);
     ExitApplication();
 }
 
@@ -163,6 +178,12 @@ void WindowSequence::SwitchUser(const StatusText& reason)
 void WindowSequence::ExitApplication()
 {
     leaveSession([this] { emit ended(); });
+}
+
+void WindowSequence::tellUnfinished(Deliveries::End end)
+{
+    for (const QString& name : app.deliveries.names(end))
+        app.failures.tell(name, LoadText(2742));
 }
 
 void WindowSequence::leaveSession(std::function<void()> next)

@@ -15,6 +15,7 @@ class WindowSequence : public QObject
 public:
     /// Shows the login window.
     explicit WindowSequence(CDunmarrowApp& app);
+    ~WindowSequence() override;
 
     /// The program was started a second time: brings its window to the front.
     void raise();
@@ -36,6 +37,8 @@ private:
     void SwitchUser(const StatusText& reason = {});
     void ExitApplication();
     void leaveSession(std::function<void()> next);
+    /// Nobody could be asked: what this end cuts short is a failure.
+    void tellUnfinished(Deliveries::End end);
 
     CDunmarrowApp& app;
     std::unique_ptr<CLoginDlg> login;

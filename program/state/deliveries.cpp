@@ -7,19 +7,22 @@
 
 using namespace std::chrono_literals;
 
-std::shared_ptr<void> Deliveries::begin(const QString& name)
+std::shared_ptr<void> Deliveries::begin(const QString& name, End end)
 {
-    begun.remove_if([](const Delivery& delivery) { return delivery.kept.expired(); });
+    if (begun.size() >= enough) { // rarely: an order may go to 20,000 vehicles
+        std::erase_if(begun, [](const Delivery& delivery) { return delivery.kept.expired(); });
+        enough = 2 * begun.size() + 100;
+    }
     const auto kept = std::make_shared<bool>();
-    begun.push_back({name, kept});
+    begun.push_back({name, end, kept});
     return kept;
 }
 
-QStringList Deliveries::names() const
+QStringList Deliveries::names(End end) const
 {
     QStringList names;
     for (const Delivery& delivery : begun) {
-        if (!delivery.kept.expired() && !delivery.name.isEmpty())
+        if (!delivery.kept.expired() && !delivery.name.isEmpty() && delivery.end <= end)
             names.append(delivery.name);
     }
     return names;

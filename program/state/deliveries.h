@@ -1,8 +1,8 @@
 #pragma once
 
 #include <functional>
-#include <list>
 #include <memory>
+#include <vector>
 
 #include <QObject>
 #include <QStringList>
@@ -18,12 +18,19 @@ class Deliveries : public QObject
     Q_OBJECT
 
 public:
-    /// It is on its way as long as somebody keeps this. What takes longer than a moment has a name, by which
-    /// the operator is asked before the session ends without it: "Text message: A 12345".
-    [[nodiscard]] std::shared_ptr<void> begin(const QString& name = {});
+    /// Whose end cuts a delivery short. The program's comes after the session's.
+    enum class End
+    {
+        Session,
+        Program
+    };
 
-    /// The names of what is on its way, in the order in which it was begun.
-    QStringList names() const;
+    /// It is on its way as long as somebody keeps this. What takes longer than a moment has a name, by which
+    /// the operator is asked before it is cut short: "Text message: A 12345".
+    [[nodiscard]] std::shared_ptr<void> begin(const QString& name = {}, End end = End::Session);
+
+    /// The names of what this end would cut short, in the order in which it was begun.
+    QStringList names(End end) const;
 
     /// Goes on once all that has no name has arrived or failed, or after five seconds; not without the
     /// context. What has a name isn't waited for: whoever sends it withdraws it.
@@ -33,9 +40,11 @@ private:
     struct Delivery
     {
         QString name;
+        End end;
         std::weak_ptr<void> kept;
     };
     bool isQuiet() const;
 
-    std::list<Delivery> begun; ///< also some that are over
+    std::vector<Delivery> begun; ///< also some that are over
+    size_t enough = 0;           ///< how many may be begun before those are forgotten
 };

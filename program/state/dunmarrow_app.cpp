@@ -32,7 +32,9 @@ CDunmarrowApp::CDunmarrowApp()
       videos(library),
       recorder(devices, settings, videos, log),
       cameras(library),
-      locks(library, devices, events, settings),
+      locks(library, devices, deviceTree, events, intake, settings),
+      drivers(locks, events),
+      lockOrders(*this),
       map(settings, GisMapServerAddressVerifyW),
       initialQuery(*this),
       editions(ReadFactoryConfig())
@@ -134,11 +136,13 @@ void CDunmarrowApp::SignOut()
         log.AddOperationLog(LogType::Operation, LoadText(229), LoadText(235));
     initialQuery.stop();
     recorder.stop();
+    lockOrders.withdraw();
     cameras.leave([this] { deliveries.afterAll(this, [this] { endSession(); }); });
 }
 
 void CDunmarrowApp::endSession()
 {
+    orders.withdraw();
     CancelWaitting(library);
     logout.start(
         [&library = library] {
@@ -152,6 +156,8 @@ void CDunmarrowApp::endSession()
             stationTree.clear();
             specialities = {};
             GisClearMapData(MapData::Everything);
+            lockOrders.clear();
+            drivers.clear();
             locks.clear();
             login = {};
             log.setUser({});

@@ -14,9 +14,11 @@
 #include "program/state/failures.h"
 #include "program/state/fleet_state.h"
 #include "program/state/initial_query.h"
+#include "program/state/lock_orders.h"
 #include "program/state/map_choice.h"
 #include "program/state/notification_intake.h"
 #include "program/state/operation_log.h"
+#include "program/state/orders.h"
 #include "program/state/preview_plans.h"
 #include "program/state/station_tree.h"
 #include "program/state/sys_config.h"
@@ -73,6 +75,7 @@ public:
     OperationLog log;
     Failures failures{log};
     Deliveries deliveries;
+    Orders orders{deliveries};
 
     CManageList devices;
     DeviceTree deviceTree;
@@ -91,6 +94,8 @@ public:
     CameraControl cameras; ///< steers them
     PreviewPlans plans;
     VehicleLocks locks;
+    WaitingDrivers drivers; ///< at locks
+    LockOrders lockOrders;
     MapChoice map;
     InitialQuery initialQuery;
 

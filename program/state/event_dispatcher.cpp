@@ -109,7 +109,7 @@ void EventDispatcher::showLockEvent(const AlarmEvent& event)
     const AlarmInfo& alarm = event.alarm;
     QString noticeText = alarm.CarNumber + u'\n' + alarm.alarmText;
     QString vehicleText = alarm.alarmText;
-    constexpr int unsealed = 2;
+    emit locksReported(alarm);
 
     switch (alarm.kind) {
     case AlarmKind::LockCardUsed:
@@ -121,25 +121,14 @@ void EventDispatcher::showLockEvent(const AlarmEvent& event)
                                {alarm.GasStationName, alarm.GasStationID, cardText(alarm.ICCardID),
                                 alarm.ICCardID, cardResultText(alarm.errcode)});
         vehicleText += fillText(u" %s(%s)"_s, {cardText(alarm.ICCardID), alarm.ICCardID});
-        emit lockStateChanged(event);
         break;
     case AlarmKind::LockFaultOutside:
         noticeText +=
             fillText(u"\n%s %s--%s \n%s:%.2f%s"_s, {LoadText(121), alarm.GasStationName, alarm.GasStationID,
                                                     LoadText(121), alarm.MinDistance, LoadText(122)});
-        emit lockStateChanged(event);
         break;
     case AlarmKind::LockState:
-        emit lockControl(event);
-        emit lockStateChanged(event);
         return;
-    case AlarmKind::LockSealingFailed:
-        if (alarm.lock.state == unsealed)
-            emit lockControl(event);
-        [[fallthrough]];
-    case AlarmKind::LockFault:
-        emit lockStateChanged(event);
-        break;
     default:
         break;
     }

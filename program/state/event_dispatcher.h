@@ -26,13 +26,14 @@ signals:
     /// A row of the alarm list. The time is "2026-03-07 09:05:01", here and below.
     void alarmRow(const QString& time, const QString& source, const QString& text, const DeviceId& device);
     void vehicleEvent(const QString& time, const DeviceId& vehicle, const QString& text);
-    void lockStateChanged(const AlarmEvent& event);
 
     // Devices
     /// The device and its channels, with their new state.
     void deviceStateChanged(const std::vector<DEVICE_NODE>& nodes, bool onLine);
     /// The live windows of a channel show that it has an alarm.
     void channelAlarmChanged(const DeviceId& channel, bool alarm);
+    /// Any event of a vehicle's locks: most tell how they stand.
+    void locksReported(const AlarmInfo& report);
 
     // Reactions to alarms
     void notice(const QString& text);
@@ -40,7 +41,7 @@ signals:
     void locateVehicle(const DeviceId& vehicle);
     /// Channels 1 to 4 as bits.
     void showPopupVideo(const DeviceId& vehicle, int channels);
-    /// For the lock control window: a seal changed, or somebody waits for the platform to unseal.
+    /// Somebody holds a card to a lock and waits for the platform to unseal it.
     void lockControl(const AlarmEvent& event);
 
     // The connection to the platform

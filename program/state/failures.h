@@ -14,6 +14,9 @@ struct Failure
     QString text;    ///< what became of it: "Unsealing failed"
 };
 
+/// The first of them and how many more there are, for a note.
+QString inShort(const std::vector<Failure>& failures);
+
 /// Failures that no open window tells: each is a row of the local log, and is kept until somebody has read
 /// it, in a note or, after the session's end, on the login window. GUI thread.
 class Failures : public QObject

@@ -42,6 +42,7 @@ NotificationIntake::NotificationIntake(LibInstance& library, FleetState& fleet, 
         this->fleet.PurgeVehicleGps(device);
     });
     connect(&dispatcher, &EventDispatcher::connectionLost, this, [this] {
+        isPushing = false;
         takePositions(SIZE_MAX);
         this->fleet.ResetGpsData();
     });
@@ -63,8 +64,11 @@ void NotificationIntake::subscribe()
                            if (subscribesAgain) {
                                subscribe();
                            } else if (result == KestriloResult::Ok) {
+                               if (!std::exchange(isPushing, true))
+                                   emit resumed();
                                emit subscribed();
                            } else {
+                               isPushing = false;
                                retry.start(1s);
                                emit subscriptionFailed(result);
                            }
@@ -105,7 +109,7 @@ void NotificationIntake::reset()
     takePositions(SIZE_MAX);
     fleet.ResetGpsData();
     subscription.cancel();
-    upgradesWanted = subscribesAgain = false;
+    isPushing = upgradesWanted = subscribesAgain = false;
     retry.stop();
     timer.stop();
 }

@@ -43,6 +43,8 @@ signals:
     /// The platform refuses to push, or does not answer; it is asked again. Then that it agreed.
     void subscriptionFailed(KestriloResult result);
     void subscribed();
+    /// It agreed for the first time, or after pushes may have got lost: nobody told what happened before.
+    void resumed();
 
     void upgradeProgress(const PuUpgradeInfo_t& progress);
     /// The platform's petrol stations changed.
@@ -70,6 +72,7 @@ private:
     bool hurryPositions = false;
 
     BackgroundRequest subscription;
+    bool isPushing = false; ///< since the platform agreed, as far as we know
     bool upgradesWanted = false;
     bool subscribesAgain = false; ///< the wish changed while the platform was asked
     QTimer retry;

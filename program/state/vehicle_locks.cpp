@@ -1,9 +1,13 @@
 #include "program/state/vehicle_locks.h"
 
+#include <unordered_set>
+
 #include "netclient/devcontrol/locks.h"
 #include "program/controls/texts.h"
-#include "program/state/event_dispatcher.h"
+#include "program/state/device_tree.h"
+#include "program/state/notification_intake.h"
 #include "support/base/text.h"
+#include "support/base/time.h"
 
 using namespace Qt::StringLiterals;
 
@@ -44,72 +48,172 @@ QString cardResultText(int errcode)
     return textOf<4>({117, 118, 119, 1381}, errcode);
 }
 
-VehicleLocks::VehicleLocks(LibInstance& library, const CManageList& devices, const EventDispatcher& events,
+VehicleLocks::VehicleLocks(LibInstance& library, const CManageList& devices, const DeviceTree& deviceTree,
+                           const EventDispatcher& events, const NotificationIntake& intake,
                            const SysConfig& settings)
     : library(library), devices(devices), settings(settings)
 {
-    connect(&events, &EventDispatcher::lockStateChanged, this,
-            [this](const AlarmEvent& event) { set(event.alarm.PUID.device(), event.alarm.lock); });
-    connect(&events, &EventDispatcher::connectionLost, this, &VehicleLocks::forget);
-    // Nor does a vehicle tell what happens while it is off line.
+    connect(&events, &EventDispatcher::locksReported, this, &VehicleLocks::takeReport);
+    connect(&events, &EventDispatcher::connectionLost, this, &VehicleLocks::forgetAll);
     connect(&events, &EventDispatcher::deviceStateChanged, this,
             [this](const std::vector<DEVICE_NODE>& nodes) {
-                const DeviceId vehicle = nodes.empty() ? DeviceId() : nodes.front().device.PUID.device();
-                questions.erase(vehicle);
-                if (states.erase(vehicle))
-                    emit changed(vehicle);
+                if (!nodes.empty()) // on line, too: it may have been away without a word
+                    forget(nodes.front().device.PUID.device());
             });
+    connect(&intake, &NotificationIntake::resumed, this, &VehicleLocks::forgetAll);
+    // Only now it is known who is on line after an outage.
+    connect(&deviceTree, &DeviceTree::loaded, this, &VehicleLocks::askAllWatched);
 }
 
-void VehicleLocks::set(const DeviceId& vehicle, const ELockState& state)
+VehicleLocks::~VehicleLocks()
 {
-    questions.erase(vehicle); // its answer would be older
-    states[vehicle] = state;
+    for (const auto& [vehicle, question] : questions)
+        question.cancellation->cancel();
+}
+
+const LockReport* VehicleLocks::find(const DeviceId& vehicle) const
+{
+    const auto known = reports.find(vehicle.device());
+    return known == reports.end() ? nullptr : &known->second;
+}
+
+std::vector<DeviceId> VehicleLocks::vehicles() const
+{
+    std::vector<DeviceId> known;
+    for (const auto& [vehicle, report] : reports)
+        known.push_back(vehicle);
+    return known;
+}
+
+// --- What is learned ---
+
+void VehicleLocks::takeReport(const AlarmInfo& report)
+{
+    if (!report.lock.isKnown())
+        return;
+    const DeviceId vehicle = report.PUID.device();
+    const QDateTime time = PlatformTime::parse(report.lockTime);
+    const LockReport* known = find(vehicle);
+    if (known && known->time.isValid() && time.isValid() && time < known->time) {
+        // It was held up, or the vehicle's clock was set back: only the vehicle can tell.
+        if (!isAsked(vehicle))
+            ask(vehicle);
+        return;
+    }
+    if (const auto question = questions.find(vehicle); question != questions.end())
+        question->second.isContradicted = true;
+    learn(vehicle, report.lock, time);
+}
+
+void VehicleLocks::takeAnswer(const DeviceId& vehicle, const Answer<LockStateRecord>& answer)
+{
+    const LockReport* known = find(vehicle);
+    if (answer && known && questions.at(vehicle).isContradicted && answer->state != known->state &&
+        ask(vehicle))
+        return;
+    questions.erase(vehicle);
+    if (answer)
+        learn(vehicle, answer->state, answer->Time);
+    else
+        emit unanswered(vehicle);
+}
+
+void VehicleLocks::learn(const DeviceId& vehicle, const ELockState& state, const QDateTime& time)
+{
+    reports[vehicle] = {state, time, Clock::steady()};
     emit changed(vehicle);
 }
 
-void VehicleLocks::clear()
+// --- What is forgotten ---
+
+void VehicleLocks::forget(const DeviceId& vehicle)
 {
-    questions.clear();
-    states.clear();
+    giveUp(vehicle);
+    reports.erase(vehicle);
+    askWatched(vehicle);
+    emit changed(vehicle);
 }
 
-void VehicleLocks::forget()
+void VehicleLocks::forgetAll()
 {
-    const auto known = std::exchange(states, {});
-    questions.clear();
-    for (const auto& [vehicle, state] : known)
-        emit changed(vehicle);
+    std::unordered_set<DeviceId> all;
+    for (const auto& [vehicle, report] : reports)
+        all.insert(vehicle);
+    for (const auto& [vehicle, question] : questions)
+        all.insert(vehicle);
+    for (const auto& [vehicle, watch] : watched)
+        all.insert(vehicle);
+    for (const DeviceId& vehicle : all)
+        forget(vehicle);
 }
 
-void VehicleLocks::ask(const DeviceId& vehicle)
+// --- Questions ---
+
+bool VehicleLocks::ask(const DeviceId& vehicle)
 {
     const DeviceId id = vehicle.device();
     const auto locks = devices.FindNodeById(id.channel(DeviceId::Locks));
-    if (settings.clientMode != ClientMode::Locks || !locks || !locks->device.State || states.contains(id) ||
-        questions.contains(id))
-        return;
-    questions[id].start(
-        [&library = library, locks = locks->device] { return QueryRealTimeLockState(library, locks); },
-        [this, id](const Answer<LockStateRecord>& state) {
-            if (state)
-                set(id, state->state);
-            else
-                questions.erase(id);
+    if (settings.clientMode != ClientMode::Locks || !locks || !locks->device.State)
+        return false;
+    giveUp(id);
+    const auto cancellation = std::make_shared<Cancellation>();
+    questions[id] = {cancellation};
+    requests.add(
+        [&library = library, locks = locks->device, cancellation] {
+            const Cancellation::Scope scope(*cancellation);
+            return QueryRealTimeLockState(library, locks);
+        },
+        [this, id, cancellation](const Answer<LockStateRecord>& answer) {
+            const auto question = questions.find(id);
+            if (question != questions.end() && question->second.cancellation == cancellation)
+                takeAnswer(id, answer);
         });
+    return true;
+}
+
+void VehicleLocks::giveUp(const DeviceId& vehicle)
+{
+    if (const auto question = questions.find(vehicle); question != questions.end()) {
+        question->second.cancellation->cancel();
+        questions.erase(question);
+    }
+}
+
+std::shared_ptr<void> VehicleLocks::watch(const DeviceId& vehicle)
+{
+    const DeviceId id = vehicle.device();
+    std::shared_ptr<void> kept = watched[id].lock();
+    if (!kept)
+        watched[id] = kept = std::make_shared<bool>();
+    askWatched(id);
+    return kept;
+}
+
+void VehicleLocks::askWatched(const DeviceId& vehicle)
+{
+    const auto watch = watched.find(vehicle);
+    if (watch != watched.end() && !watch->second.expired() && !find(vehicle) && !isAsked(vehicle))
+        ask(vehicle);
+}
+
+void VehicleLocks::askAllWatched()
+{
+    std::erase_if(watched, [](const auto& watch) { return watch.second.expired(); });
+    for (const auto& [vehicle, watch] : watched)
+        askWatched(vehicle);
 }
 
 QStringList VehicleLocks::lines(const DeviceId& vehicle) const
 {
-    const auto known = states.find(vehicle.device());
-    if (known == states.end() || settings.clientMode != ClientMode::Locks || !settings.PreviewVideoText)
+    const LockReport* known = find(vehicle);
+    if (!known || settings.clientMode != ClientMode::Locks || !settings.PreviewVideoText)
         return {};
-    const auto& [identification, state, locks] = known->second;
+    const ELockState& state = known->state;
 
     QString each = LoadText(67) + u':';
-    for (size_t i = 0; i < locks.size(); ++i) {
-        if (locks[i].type != 0)
-            each += lockName(i) + u':' + lockText(locks[i].type) + u' ';
+    for (size_t i = 0; i < state.locks.size(); ++i) {
+        if (state.locks[i].type != 0)
+            each += lockName(i) + u':' + lockText(state.locks[i].type) + u' ';
     }
-    return {LoadText(187) + u':' + sealText(state), each};
+    return {LoadText(187) + u':' + sealText(state.state), each};
 }

@@ -4,13 +4,17 @@
 
 #include <QObject>
 
-#include "program/state/alarm_linkage.h"
-#include "program/state/device_question.h"
+#include "netclient/session/session.h"
+#include "program/state/group_requests.h"
+#include "support/records/alarm_info.h"
 
+class CManageList;
+class DeviceTree;
 class EventDispatcher;
+class NotificationIntake;
 struct SysConfig;
 
-/// State of a vehicle's locks, and condition of one, in words (see ELockState and LockPosition).
+/// LockSeal of a vehicle or of one lock, and condition of one (LockPosition::type), in words.
 QString sealText(int state);
 QString lockText(int type);
 /// A vehicle's locks stand in three groups of four: "Lock A1" is 0, "Lock C4" is 11.
@@ -20,35 +24,75 @@ QString lockName(size_t position);
 QString cardText(const QString& ICCardID);
 QString cardResultText(int errcode);
 
-/// How the locks of each vehicle were last reported to stand, as it is written over live video. What was
-/// known is forgotten when the connection is lost: nobody tells what happens meanwhile.
+/// What a vehicle told of its locks.
+struct LockReport
+{
+    ELockState state;
+    QDateTime time;                      ///< by the vehicle's clock; invalid when it told none
+    std::chrono::milliseconds learned{}; ///< Clock::steady() when it came
+};
+
+/// How the locks of each vehicle stand. All windows ask here; it learns from whatever lock event is pushed,
+/// and from every answer, whoever asked.
+///
+/// It forgets a vehicle that goes off line, and all of them when the connection is lost, when pushes come
+/// again after they may have got lost, and when the user signs out: nobody tells what happens meanwhile.
 class VehicleLocks : public QObject
 {
     Q_OBJECT
 
 public:
-    VehicleLocks(LibInstance& library, const CManageList& devices, const EventDispatcher& events,
-                 const SysConfig& settings);
+    VehicleLocks(LibInstance& library, const CManageList& devices, const DeviceTree& deviceTree,
+                 const EventDispatcher& events, const NotificationIntake& intake, const SysConfig& settings);
+    ~VehicleLocks() override;
 
-    /// Two lines; none when nothing is known of the vehicle, or when the settings want no text.
+    /// Null when nothing is known; good until the next signal.
+    const LockReport* find(const DeviceId& vehicle) const;
+    /// Those of which something is known.
+    std::vector<DeviceId> vehicles() const;
+    /// As it is written over live video, in two lines; none when nothing is known of the vehicle, or when the
+    /// settings want no text.
     QStringList lines(const DeviceId& vehicle) const;
 
-    /// Asks a vehicle on line how its locks stand, unless it is known.
-    void ask(const DeviceId& vehicle);
+    /// Asks a vehicle, whether its locks are known or not. False when it can't answer, being off line. An
+    /// earlier question is given up: its answer might be from before.
+    bool ask(const DeviceId& vehicle);
+    bool isAsked(const DeviceId& vehicle) const { return questions.contains(vehicle.device()); }
 
-    /// Another user signs in.
-    void clear();
+    /// As long as somebody keeps this, the vehicle is asked whenever nothing is known of it and it can
+    /// answer.
+    [[nodiscard]] std::shared_ptr<void> watch(const DeviceId& vehicle);
+
+    /// The user signs out.
+    void clear() { forgetAll(); }
 
 signals:
+    /// Something was learned of it, or all was forgotten.
     void changed(const DeviceId& vehicle);
+    /// A question brought no answer.
+    void unanswered(const DeviceId& vehicle);
 
 private:
-    void set(const DeviceId& vehicle, const ELockState& state);
-    void forget();
+    struct Question
+    {
+        std::shared_ptr<Cancellation> cancellation;
+        bool isContradicted = false; ///< a report came meanwhile: which of both is older?
+    };
+
+    void takeReport(const AlarmInfo& report);
+    void takeAnswer(const DeviceId& vehicle, const Answer<LockStateRecord>& answer);
+    void learn(const DeviceId& vehicle, const ELockState& state, const QDateTime& time);
+    void forget(const DeviceId& vehicle);
+    void forgetAll();
+    void giveUp(const DeviceId& vehicle);
+    void askWatched(const DeviceId& vehicle);
+    void askAllWatched();
 
     LibInstance& library;
     const CManageList& devices;
     const SysConfig& settings;
-    std::unordered_map<DeviceId, ELockState> states;
-    std::unordered_map<DeviceId, DeviceQuestion> questions;
+    std::unordered_map<DeviceId, LockReport> reports;
+    std::unordered_map<DeviceId, Question> questions;
+    std::unordered_map<DeviceId, std::weak_ptr<void>> watched;
+    GroupRequests requests;
 };

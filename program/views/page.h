@@ -22,8 +22,6 @@ public:
     /// Whether video runs that ends when the operator goes to another page; what is being recorded goes on.
     virtual bool HasOpenVideo() const { return false; }
     virtual void StopAllVideo() {}
-    /// Whether a download or a clip is being written, which would end too early with the page.
-    virtual bool IsSaving() const { return false; }
     /// The operator signs out or ends the program: everything that the page does ends too.
     virtual void ClosePage() { StopAllVideo(); }
     /// The page covers the whole screen, or is back in the main window.

@@ -12,13 +12,6 @@ VideoView::VideoView(CDunmarrowApp& app) : app(app)
         if (vehicle == request.PUID.device())
             showLocks();
     });
-    // Nothing is known of them after an outage, the platform's or their own.
-    connect(&app.deviceTree, &DeviceTree::loaded, this, &VideoView::askForLocks);
-    connect(&app.events, &EventDispatcher::deviceStateChanged, this,
-            [this](const std::vector<DEVICE_NODE>& nodes, bool onLine) {
-                if (onLine && !nodes.empty() && nodes.front().device.PUID.device() == request.PUID.device())
-                    askForLocks();
-            });
     connect(&app, &CDunmarrowApp::settingsChanged, this, &VideoView::applySettings);
     connect(&pictures(), &VxPlayWnd::changed, this, [this] {
         if (isWaiting() && live && live->isRunning() && pictures().hasPicture()) {
@@ -39,7 +32,7 @@ bool VideoView::open(const VideoRequest& channel)
     }
     request = channel;
     connect(live.get(), &LiveVideo::stateChanged, this, &VideoView::showState);
-    askForLocks();
+    locks = app.locks.watch(channel.PUID);
     applySettings();
     showState();
     return true;
@@ -48,6 +41,7 @@ bool VideoView::open(const VideoRequest& channel)
 void VideoView::close()
 {
     live.reset();
+    locks.reset();
     request = {};
     showState();
 }
@@ -64,12 +58,6 @@ void VideoView::applySettings()
     if (live)
         VxPlayRenderActualProportion(live->player(), app.settings.RealSize);
     showLocks();
-}
-
-void VideoView::askForLocks()
-{
-    if (live)
-        app.locks.ask(request.PUID);
 }
 
 void VideoView::setAdvice(quint32 text)

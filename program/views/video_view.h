@@ -34,12 +34,12 @@ protected:
 
 private:
     void applySettings();
-    void askForLocks();
     void showState();
     void showLocks();
 
     CDunmarrowApp& app;
     VideoRequest request;
     std::unique_ptr<LiveVideo> live;
+    std::shared_ptr<void> locks; ///< they are to be known, while it is shown
     quint32 advice = 0;
 };

@@ -1,7 +1,22 @@
 #include "support/records/lock_state.h"
 
+#include <algorithm>
+
 #include "support/base/bytes.h"
 #include "support/base/text.h"
+
+bool ELockState::isKnown() const
+{
+    return state != UnknownSeal || std::ranges::any_of(locks, &LockPosition::isFitted);
+}
+
+int ELockState::seal(size_t position) const
+{
+    const LockPosition& lock = locks[position];
+    if (state != Sealed)
+        return lock.state;
+    return lock.isFitted() ? Sealed : UnknownSeal;
+}
 
 std::optional<ELockState> ELockState::read(QByteArrayView bytes)
 {

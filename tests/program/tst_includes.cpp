@@ -12,6 +12,7 @@ class IncludesTest : public Test
 
 private slots:
     void runDownOnly();
+    void locksHaveOneOwner();
 };
 
 namespace {
@@ -50,6 +51,24 @@ void IncludesTest::runDownOnly()
     }
     QVERIFY(found > 100);
     QVERIFY2(wrong.isEmpty(), qPrintable(wrong.join(QLatin1Char('\n'))));
+}
+
+/// A window that asked or ordered by itself would know what the others don't.
+void IncludesTest::locksHaveOneOwner()
+{
+    static const QRegularExpression call(
+        u"\\b(QueryRealTimeLockState|SetValueLock|GetValueLock|BatchCMDUNLock)\\b"_s);
+    const QDir program(QDir(u"../../program"_s).canonicalPath());
+    QStringList callers;
+    QDirIterator files(program.path(), {u"*.h"_s, u"*.cpp"_s}, QDir::Files, QDirIterator::Subdirectories);
+    while (files.hasNext()) {
+        QFile file(files.next());
+        QVERIFY(file.open(QIODevice::ReadOnly));
+        if (QString::fromUtf8(file.readAll()).contains(call))
+            callers += program.relativeFilePath(file.fileName());
+    }
+    callers.sort();
+    QCOMPARE(callers, (QStringList{u"state/lock_orders.cpp"_s, u"state/vehicle_locks.cpp"_s}));
 }
 
 QTEST_MAIN(IncludesTest)

@@ -12,3 +12,6 @@ QString SystemOf(const OGRSpatialReference* system);
 QString SystemOf(const QString& definition);
 /// False when GDAL doesn't know the system.
 bool ReadSystem(const QString& definition, OGRSpatialReference& system);
+/// How far the same coordinates lie from each other in two systems, in the middle of the first one's area; 0
+/// where nobody knows that area.
+double MetresBetween(const OGRSpatialReference& system, const QString& other);

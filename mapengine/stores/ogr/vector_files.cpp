@@ -288,11 +288,28 @@ void CreateFiles(const QString& path, const CGeoFeildList& fields, const QString
     }
     OGRSpatialReference reference;
     const bool hasSystem = ReadSystem(system, reference);
-    const auto folder = MakeFiles(path, fields, columns, hasSystem ? &reference : nullptr,
-                                  type == FeatureType::None ? int(wkbUnknown) : int(type),
-                                  roomIn(hasSystem ? system : QString()));
-    if (mapInfo && hasSystem && SystemOfEmpty(folder->filePath(QFileInfo(path).fileName())).isEmpty())
-        throw StoreError{path + u": files of this kind know no such coordinate system"_s};
+    const auto make = [&](const OGRSpatialReference& as) {
+        return MakeFiles(path, fields, columns, hasSystem ? &as : nullptr,
+                         type == FeatureType::None ? int(wkbUnknown) : int(type),
+                         roomIn(hasSystem ? system : QString()));
+    };
+    auto folder = make(reference);
+    if (mapInfo && hasSystem) {
+        const auto systemIn = [&path](const QTemporaryDir& made) {
+            return SystemOfEmpty(made.filePath(QFileInfo(path).fileName()));
+        };
+        const QString told = systemIn(*folder);
+        if (told.isEmpty())
+            throw StoreError{path + u": files of this kind know no such coordinate system"_s};
+        // They name few datums. Of some others they can say how they lie to WGS 84, as the definition does.
+        constexpr double near = 10;
+        OGRSpatialReference inFull;
+        const double off = MetresBetween(reference, told);
+        if (off > near && inFull.importFromProj4(system.toUtf8().data()) == OGRERR_NONE) {
+            if (auto other = make(inFull); MetresBetween(reference, systemIn(*other)) < off)
+                folder = std::move(other);
+        }
+    }
     ReplaceFiles(path, *folder);
 }
 

@@ -36,6 +36,18 @@ public:
         QCOMPARE(layer->CreateFeature(row.get()), OGRERR_NONE);
     }
 
+    /// Longitude and latitude of a file's first point, as another program shows it.
+    static PointD PlaceIn(const QString& path)
+    {
+        const GDALDatasetUniquePtr file(GDALDataset::Open(path.toUtf8().data(), GDAL_OF_VECTOR));
+        const OGRFeatureUniquePtr row(file->GetLayer(0)->GetNextFeature());
+        OGRSpatialReference earth;
+        earth.importFromEPSG(4326);
+        earth.SetAxisMappingStrategy(OAMS_TRADITIONAL_GIS_ORDER);
+        OGRPoint point = *row->GetGeometryRef()->toPoint();
+        return point.transformTo(&earth) == OGRERR_NONE ? PointD(point.getX(), point.getY()) : PointD();
+    }
+
 private:
     GDALDatasetUniquePtr file; ///< written when it ends
     OGRLayer* layer = nullptr;

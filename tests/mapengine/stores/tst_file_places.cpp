@@ -18,6 +18,7 @@ private slots:
     void initTestCase();
     void systemsOfOthers_data();
     void systemsOfOthers();
+    void datumsWithoutName();
     void systemsWithGridFiles();
     void oneFarPoint();
 
@@ -41,10 +42,32 @@ void FilePlacesTest::systemsOfOthers_data()
     QTest::newRow("Tennessee, feet") << 2204 << PointD(2000000, 100000) << PointD(-86, 34.666666);
     QTest::newRow("Iowa, feet") << 3417 << PointD(4921250, 3280833.3333) << PointD(-93.5, 41.5);
     QTest::newRow("Switzerland") << 2056 << PointD(2600000, 1200000) << PointD(7.438632, 46.951083);
+    QTest::newRow("Vietnam") << 3405 << PointD(587000, 2325000) << PointD(105.839104, 21.022726);
     QTest::newRow("Britain") << 27700 << PointD(530000, 180000) << PointD(-0.128354, 51.503991);
     QTest::newRow("Tokyo's plane grid") << 30169 << PointD(0, 0) << PointD(139.830098, 36.003238);
     // Its shifts hold for single basins: none is made.
     QTest::newRow("Beijing 1954") << 21420 << PointD(20500000, 3300000) << PointD(117, 29.818025);
+}
+
+/// Longitude and latitude of a file's first point.
+static PointD placeHere(const QString& path)
+{
+    const auto store = openDataset(path, {});
+    CGeoDataSets rows = store->FetchAll();
+    const CFeature* point = rows.GetNext();
+    PointD place = point ? PointD(point->GetEnvelope().minX, point->GetEnvelope().minY) : PointD();
+    const auto convert = CCoordConvert::Create(*store->GetSpatialRef(), *CProjection::CreateProjection(4326));
+    return convert && convert->Convert(place) ? place : PointD();
+}
+
+static bool isNear(const PointD& found, const PointD& place)
+{
+    constexpr double degree = 111'320, metres = 20;
+    const double off =
+        degree * std::hypot((found.x - place.x) * std::cos(place.y * M_PI / 180), found.y - place.y);
+    if (off >= metres)
+        qInfo("%.1f m off", off);
+    return off < metres;
 }
 
 /// Files lie where they belong, and so do their copies.
@@ -53,35 +76,39 @@ void FilePlacesTest::systemsOfOthers()
     QFETCH(const int, system);
     QFETCH(const PointD, stored);
     QFETCH(const PointD, place);
-    const auto degrees = CProjection::CreateProjection(4326);
-    const auto metresOff = [&](const QString& path) {
-        const auto store = openDataset(path, {});
-        CGeoDataSets rows = store->FetchAll();
-        const CFeature* point = rows.GetNext();
-        PointD found = point ? PointD(point->GetEnvelope().minX, point->GetEnvelope().minY) : PointD();
-        const auto convert = CCoordConvert::Create(*store->GetSpatialRef(), *degrees);
-        constexpr double degree = 111'320;
-        return convert && convert->Convert(found)
-                   ? degree *
-                         std::hypot((found.x - place.x) * std::cos(place.y * M_PI / 180), found.y - place.y)
-                   : -1;
-    };
     for (const QString& name : {u"theirs.shp"_s, u"theirs.tab"_s}) {
+        constexpr int vietnam = 3405;
+        if (system == vietnam && name.endsWith(u"tab"_s))
+            continue; // other programs leave its datum out there
         const QString path = folder.filePath(name);
         FileOfOthers(path, system).Add(stored);
+        QVERIFY2(isNear(placeHere(path), place), qPrintable(name));
         const auto source = openDataset(path, {});
-        QVERIFY2(metresOff(path) >= 0 && metresOff(path) < 20,
-                 qPrintable(name + QString::number(metresOff(path))));
         for (const QString& copied : {u"copied.shp"_s, u"copied.tab"_s}) {
-            const QString copyPath = folder.filePath(copied);
-            QCOMPARE(CGeoDataProvider::CreateDataset(copyPath, {}, {}, DefinitionOf(source->GetSpatialRef()),
+            const QString target = folder.filePath(copied);
+            QCOMPARE(CGeoDataProvider::CreateDataset(target, {}, {}, DefinitionOf(source->GetSpatialRef()),
                                                      FeatureType::Point),
                      QString());
-            QCOMPARE(copy(*source, *openDataset(copyPath, {})).copied, 1);
-            QVERIFY2(metresOff(copyPath) >= 0 && metresOff(copyPath) < 20,
-                     qPrintable(name + copied + QString::number(metresOff(copyPath))));
+            QCOMPARE(copy(*source, *openDataset(target, {})).copied, 1);
+            QVERIFY2(isNear(placeHere(target), place), qPrintable(name + u" to "_s + copied));
         }
+        QVERIFY2(isNear(FileOfOthers::PlaceIn(folder.filePath(u"copied.shp"_s)), place), qPrintable(name));
     }
+}
+
+/// MapInfo files have no name for that of Hong Kong.
+void FilePlacesTest::datumsWithoutName()
+{
+    const QString path = folder.filePath(u"kowloon.tab"_s);
+    QCOMPARE(CGeoDataProvider::CreateDataset(
+                 path, {}, {}, CProjection::CreateProjection(2326)->GetDefinition(), FeatureType::Point),
+             QString());
+    const auto store = openDataset(path, {});
+    CGeoPoint origin({836694.05, 819069.8});
+    QVERIFY(store->BeginEdit() && store->InsertElement(origin));
+    QCOMPARE(answerTo([&](auto done) { store->CommitEdit(done); }), QString());
+    const PointD place(114.181003, 22.310604);
+    QVERIFY(isNear(placeHere(path), place) && isNear(FileOfOthers::PlaceIn(path), place));
 }
 
 /// They may be missing here; the features are there all the same.

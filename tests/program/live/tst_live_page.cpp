@@ -192,6 +192,8 @@ void LivePageTest::keepsTheLatestAlarms()
     const DeviceId other = live.cameras.back().PUID;
     emit events.vehicleEvent(u"13"_s, other, u"event 13"_s);
     QCOMPARE(ofOne->topLevelItemCount(), 10);
+    ofOne->verticalScrollBar()->setValue(2);
+    QCOMPARE(ofOne->itemAt(0, 0)->text(2), u"event 10"_s);
     const auto rows = [last] {
         QStringList texts;
         for (int row = 0; row < last->topLevelItemCount(); ++row)
@@ -200,6 +202,7 @@ void LivePageTest::keepsTheLatestAlarms()
     };
     QCOMPARE(rows(), u"2/13 1/12"_s);
     emit events.vehicleEvent(u"14"_s, vehicle, u"event 14"_s);
+    QCOMPARE(ofOne->itemAt(0, 0)->text(2), u"event 10"_s);
     QCOMPARE(rows(), u"2/14 1/13"_s);
     QVERIFY(last->currentItem() == last->topLevelItem(0) && last->topLevelItem(0)->isSelected());
     last->SortColumn(5, true);
@@ -242,12 +245,13 @@ void LivePageTest::newRowsLeaveTheOthersInView()
     const auto happens = [&](int number) {
         AlarmEvent event;
         event.alarm.PUID = DeviceId(live.platform.devices()[size_t(number % 40)].PUID);
+        event.alarm.lock.state = Sealed;
         if (kind == CBottomChildPreview::Alarms)
             emit live.app.events.alarmRow(u"time"_s, u"source"_s, u"text"_s, event.alarm.PUID);
         else if (kind == CBottomChildPreview::Events)
             emit live.app.events.vehicleEvent(u"time"_s, event.alarm.PUID, u"text"_s);
         else
-            emit live.app.events.lockStateChanged(event);
+            emit live.app.events.locksReported(event.alarm);
     };
     for (int i = 0; i < rowsBefore; ++i)
         happens(i);

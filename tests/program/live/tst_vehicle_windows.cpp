@@ -124,7 +124,7 @@ private slots:
     void unsealsOnlyTickedLocks();
     void refusesEachVehicleByItsRight();
     void unsealsByCard();
-    void forgetsLocksWithTheConnection();
+    void knowsNoLocksDuringAnOutage();
     void showsWhatIsNotedAboutVehicles();
 };
 
@@ -232,7 +232,7 @@ void VehicleWindowsTest::writesToAGroup()
     live.platform.reply("PUMessage", {.silent = true}, 1);
     Page::press(window, 1052);
     QTRY_VERIFY(!Page::shows(window, LoadText(1056)));
-    QTRY_VERIFY(Page::shows(window, LoadText(1056)));
+    QTRY_VERIFY(Page::shows(window, LoadText(2760)));
     QVERIFY(live.messages.isEmpty()); // no box over what the operator does meanwhile
 }
 
@@ -258,16 +258,16 @@ void VehicleWindowsTest::endsAMessage()
     Page::press(window, 1052);
     QTRY_COMPARE(live.platform.received("PUMessage").size(), 1);
     Page::press(window, 38);
-    QVERIFY(Page::shows(window, live.vehicle(0).PUName + u"; "_s + LoadText(1056)));
+    QVERIFY(Page::shows(window, live.vehicle(0).PUName + u"; "_s + LoadText(2760))); // it was sent
     QVERIFY(waitForBackground(2s)); // no thread waits for the silent vehicle
     // As when the page covers the screen.
     window->hide();
     window->show();
-    QVERIFY(Page::shows(window, LoadText(1056)));
+    QVERIFY(Page::shows(window, LoadText(2760)));
     // Seen once, it does not stand beside the next recipients.
     window->close();
     emit live.tree().writeToVehicle(live.vehicle(1));
-    QVERIFY(!Page::shows(window, LoadText(1056)));
+    QVERIFY(!Page::shows(window, LoadText(2760)));
     // Nor when the window stays open for them.
     messageText(window)->setPlainText(u"y"_s);
     Page::press(window, 1052);
@@ -396,12 +396,12 @@ void VehicleWindowsTest::sealsAllTankers()
     auto window = visible<CCarControl>();
     QCOMPARE(window->vehicles().GetRowCount(), 12);
     Page::press(window, 115);
-    const QString end = fillText(LoadText(2570), {LoadText(104), 9, 12});
-    QTRY_VERIFY_WITH_TIMEOUT(Page::shows(window, end), 20'000); // the tenth is waited for
+    const QString end = fillText(LoadText(2570), {LoadText(104), 10, 12});
+    QTRY_VERIFY(Page::shows(window, end)); // the tenth is waited for
 
-    // The eighth is off line, the ninth refuses, the tenth never answers.
+    // The eighth is off line, the ninth refuses, being sealed, and the tenth never answers.
     for (int i = 0; i < 12; ++i)
-        QCOMPARE(Page::shows(window, live.vehicle(i).PUName + u": "_s), i >= 7 && i <= 9);
+        QCOMPARE(Page::shows(window, live.vehicle(i).PUName + u": "_s), i == 7 || i == 9);
     for (int i = 0; i < 12; ++i) {
         const VideoRequest vehicle = live.vehicle(i);
         if (!vehicle.State || i == 8 || i == 9)
@@ -430,15 +430,15 @@ void VehicleWindowsTest::sealsNothingWithoutLocks()
 void VehicleWindowsTest::tellsWhatFailedBehindTheOperatorsBack()
 {
     Page live(tankers);
-    QSignalSpy notes(&live.app, &CDunmarrowApp::note);
-    emit live.tree().sealVehicles({live.vehicle(8), live.vehicle(1)});
+    live.platform.reply("LkCtrlCMDLock", {.code = 1}, 1);
+    emit live.tree().sealVehicles({live.vehicle(3), live.vehicle(1)});
     Page::press(visible<CCarControl>(), 115);
     emit live.tree().showVehicleInfo({live.vehicle(0)}); // closes the window
-    QTRY_COMPARE(notes.size(), 1);
-    const QString note = notes[0][1].toString();
-    QVERIFY(note.contains(live.vehicle(8).PUName) && !note.contains(live.vehicle(1).PUName));
+    QTRY_VERIFY(!live.app.lockOrders.isSending());
+    QTRY_COMPARE(live.app.failures.unread().size(), 1);
+    QCOMPARE(live.app.failures.unread()[0].subject, live.vehicle(3).PUName);
     // The next opening tells it once more, the one after that no more.
-    const QString failure = live.vehicle(8).PUName + u": "_s;
+    const QString failure = live.vehicle(3).PUName + u": "_s;
     emit live.tree().sealVehicles({live.vehicle(2)});
     QVERIFY(Page::shows(visible<CCarControl>(), failure));
     visible<CCarControl>()->close();
@@ -450,16 +450,17 @@ void VehicleWindowsTest::tellsWhatFailedBehindTheOperatorsBack()
 void VehicleWindowsTest::keepsFailuresBesideMessages()
 {
     Page live(tankers);
-    live.platform.moveVehicle(8, 113.9, 22.5);
+    live.platform.moveVehicle(3, 113.9, 22.5);
+    live.platform.reply("LkCtrlCMDLock", {.code = 1}, 1);
     const auto place = [&live] {
-        return live.app.fleet.GetCachedAddress(live.vehicle(8).PUID).value_or(GIS_CAR_PIN()).gps;
+        return live.app.fleet.GetCachedAddress(live.vehicle(3).PUID).value_or(GIS_CAR_PIN()).gps;
     };
     QTRY_VERIFY(qFuzzyCompare(place().lng, 113.9));
     const RectB area(113.89, 22.49, 113.91, 22.51);
     emit live.page->middle().map().areaSearched(area);
     auto window = visible<CDlgSMSAndRegionalSearchVehicles>();
     auto tabs = window->findChild<QTabBar*>();
-    const QString failure = live.vehicle(8).PUName + u": "_s;
+    const QString failure = live.vehicle(3).PUName + u": "_s;
     tabs->setCurrentIndex(1);
     Page::press(window, 115);
     QTRY_VERIFY(Page::shows(window, failure));
@@ -498,7 +499,6 @@ void VehicleWindowsTest::unsealsOnlyTickedLocks()
     QTest::qWait(500);
     QCOMPARE(locks->checkedRows(), (std::vector{1, 2, 3}));
     window->vehicles().setCurrentItem(window->vehicles().topLevelItem(1));
-    QCOMPARE(locks->topLevelItemCount(), 0);
     QTRY_COMPARE(locks->topLevelItemCount(), 12);
     QVERIFY(locks->checkedRows().empty());
     window->vehicles().setCurrentItem(window->vehicles().topLevelItem(0));
@@ -514,7 +514,7 @@ void VehicleWindowsTest::unsealsOnlyTickedLocks()
     QCOMPARE(locks->topLevelItem(3)->text(2), LoadText(104));
     QTRY_VERIFY(locks->checkedRows().empty());
     // Both vehicles are ticked, but no lock of the other.
-    QVERIFY(Page::shows(window, fillText(LoadText(2570), {LoadText(105), 1, 2}) + u'\n' + one.PUName));
+    QTRY_VERIFY(Page::shows(window, fillText(LoadText(2570), {LoadText(105), 1, 2}) + u'\n' + one.PUName));
 
     // Nothing is told of a vehicle off line; afterwards its locks are read anew.
     live.platform.raiseAlarm(1, AlarmKind::DeviceOffLine);
@@ -609,7 +609,7 @@ void VehicleWindowsTest::unsealsByCard()
     QVERIFY(!window->isVisible());
 }
 
-void VehicleWindowsTest::forgetsLocksWithTheConnection()
+void VehicleWindowsTest::knowsNoLocksDuringAnOutage()
 {
     Page live(tankers);
     live.app.settings.PreviewVideoText = true;
@@ -626,6 +626,7 @@ void VehicleWindowsTest::forgetsLocksWithTheConnection()
     Clock::advance(5s);
     QTRY_VERIFY(visible<CDlgLockCtrl>());
     auto cards = visible<CDlgLockCtrl>()->findChild<CCheckListCtrl*>();
+    cards->setAllChecked(true);
     QTRY_VERIFY(inPicture().endsWith(LoadText(104)) && states->topLevelItemCount() == 1);
     live.platform.raiseAlarm(1, AlarmKind::DeviceOffLine);
     QTRY_VERIFY(inPicture().isEmpty());
@@ -633,10 +634,21 @@ void VehicleWindowsTest::forgetsLocksWithTheConnection()
     QTRY_VERIFY(inPicture().endsWith(LoadText(104)));
     live.platform.stop();
     QTRY_VERIFY_WITH_TIMEOUT(inPicture().isEmpty(), 20'000);
-    QCOMPARE(states->topLevelItemCount() + cards->topLevelItemCount(), 0);
+    QCOMPARE(states->topLevelItemCount(), 0);
+    // The driver is still there. Whether he waits is doubtful: nobody unseals by mistake.
+    QCOMPARE(cards->topLevelItemCount(), 1);
+    QVERIFY(cards->checkedRows().empty());
     // Vehicles that are watched are asked.
     live.platform.start();
     QTRY_VERIFY_WITH_TIMEOUT(inPicture().endsWith(LoadText(104)), 40'000);
+    cards->setAllChecked(true);
+    live.agrees = false;
+    Page::press(visible<CDlgLockCtrl>(), 1378);
+    QVERIFY(live.messages.last().contains(vehicle.PUName));
+    live.agrees = true;
+    Page::press(visible<CDlgLockCtrl>(), 1378);
+    QTRY_COMPARE(cards->topLevelItemCount(), 0);
+    QCOMPARE(live.platform.received("BatchLkCtrlCMDUNLock").size(), 1);
 }
 
 void VehicleWindowsTest::showsWhatIsNotedAboutVehicles()

@@ -198,20 +198,23 @@ void PlaybackTest::clipsAndSnapshotsAreKept()
 
     const CPngButton* button = page.bar().button(CToolbarPlayBack::Clip);
     recorded.press(CToolbarPlayBack::Clip);
-    QVERIFY(button->IsSelected() && page.IsSaving());
+    const auto isSaving = [&app = recorded.app] {
+        return !app.deliveries.names(Deliveries::End::Session).isEmpty();
+    };
+    QVERIFY(button->IsSelected() && isSaving());
     const QString path = channel.clip();
     const QDateTime begin = page.group().time();
     QTRY_VERIFY(page.group().time() > begin.addSecs(2));
     recorded.press(CToolbarPlayBack::Clip);
     QTRY_COMPARE(notes.size(), 1);
     QVERIFY(notes.takeFirst().at(1).toString().startsWith(LoadText(240)));
-    QVERIFY(!button->IsSelected() && !page.IsSaving() && QFileInfo(path).size() > 10'000);
+    QVERIFY(!button->IsSelected() && !isSaving() && QFileInfo(path).size() > 10'000);
 
     // One that can't be written is told of, not called saved.
     recorded.app.settings.CutRecord = u"/dev/null"_s;
     recorded.press(CToolbarPlayBack::Clip);
-    QTRY_COMPARE(notes.size(), 1);
-    QVERIFY(notes.first().at(1).toString().contains(LoadText(1516)) && !button->IsSelected());
+    QTRY_COMPARE(recorded.app.failures.unread().size(), 1);
+    QVERIFY(recorded.app.failures.unread()[0].text.contains(LoadText(1516)) && !button->IsSelected());
 }
 
 void PlaybackTest::downloadsSayHowTheyEnd()
@@ -237,13 +240,13 @@ void PlaybackTest::downloadsSayHowTheyEnd()
     QVERIFY(says(729) && !dialog->download().isRunning());
     times[1]->setDateTime(begin.addSecs(20));
     start();
-    QVERIFY(dialog->download().isRunning() && recorded.page.IsSaving());
+    QVERIFY(dialog->download().isRunning());
+    QCOMPARE(recorded.app.deliveries.names(Deliveries::End::Session).size(), 1);
     QTRY_VERIFY_WITH_TIMEOUT(says(1518), 20'000);
     QDir folder(recorded.app.settings.DownRecord + u'/' + recorded.cameras.front().GUName);
     QCOMPARE(folder.entryList(QDir::Files).size(), 1);
 
     // A failure is told even when the dialog was closed: the folder goes before the first file is made.
-    QSignalSpy notes(&recorded.app, &CDunmarrowApp::note);
     recorded.platform.stallRecordings(true);
     start();
     dialog->close();
@@ -251,8 +254,8 @@ void PlaybackTest::downloadsSayHowTheyEnd()
     dialog->close();
     QVERIFY(folder.removeRecursively());
     recorded.platform.stallRecordings(false);
-    QTRY_COMPARE_WITH_TIMEOUT(notes.size(), 1, 60'000);
-    QVERIFY(notes.first().at(1).toString().contains(LoadText(1519)));
+    QTRY_COMPARE_WITH_TIMEOUT(recorded.app.failures.unread().size(), 1, 60'000);
+    QVERIFY(recorded.app.failures.unread()[0].text.contains(LoadText(1519)));
 }
 
 void PlaybackTest::windowsWithoutACameraAreEmptied()

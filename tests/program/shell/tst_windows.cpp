@@ -30,6 +30,7 @@
 #include "program/state/helpers.h"
 #include "support/base/bytes.h"
 #include "support/base/seam.h"
+#include "support/base/text.h"
 #include "support/base/time.h"
 #include "tests/program/live/cameras.h"
 #include "tests/testing/home.h"
@@ -83,12 +84,6 @@ public:
 
 private:
     Seam<bool(const QString&, const QString&, MessageKind)>::Function before;
-};
-
-/// A page that is writing a file.
-struct SavingPage : CPage
-{
-    bool IsSaving() const override { return true; }
 };
 
 /// What the login window says at its foot.
@@ -180,6 +175,7 @@ private slots:
     void coversTheScreenWithAPage();
     void savesTheVehiclesFromEveryPage();
     void slidesANoteIntoTheScreen();
+    void givesFailuresTheirTime();
     void tellsThatStationsChanged();
     void countsWhoWaitsToBeUnsealed();
 };
@@ -395,16 +391,37 @@ void WindowsTest::leavesNothingOfTheEarlierUser()
 
 void WindowsTest::saysWhatTheEndCuts()
 {
-    const Program program;
+    Program program;
     program.signIn();
     const Answers no(false);
     const auto logOut = [] { visible<CToolBarDlg>()->button(CToolBarDlg::Logout)->click(); };
     logOut();
-    visible<CChildView>()->addPage(CPage::RecordPlayback, new SavingPage);
+    const auto file = program.app->deliveries.begin(u"a file"_s, Deliveries::End::Program);
+    logOut(); // which it outlasts
+    std::vector<std::shared_ptr<void>> messages;
+    for (int i = 0; i < 20'000; ++i)
+        messages.push_back(program.app->deliveries.begin(QString(200, u'm')));
     logOut();
+    messages.resize(1);
     visible<CMainFrame>()->close();
-    const QString cut = LoadText(2690) + u'\n';
-    QCOMPARE(no.asked, QStringList({LoadText(54), cut + LoadText(54), cut + LoadText(26)}));
+    const QString message = QString(100, u'm') + u"…\n"_s;
+    const QString most = message.repeated(5) + fillText(LoadText(2740), {19'995}) + u'\n';
+    const QString cut = LoadText(2741) + u'\n';
+    QCOMPARE(no.asked, QStringList({LoadText(54), LoadText(54), cut + most + u'\n' + LoadText(54),
+                                    cut + u"a file\n"_s + message + u'\n' + LoadText(26)}));
+
+    // Nobody is asked when the platform ends the session.
+    program.platform.endSessions(u"maintenance"_s);
+    QTRY_VERIFY(visible<CLoginDlg>());
+    const auto isTold = [](const QString& words) {
+        return std::ranges::any_of(visible<CLoginDlg>()->findChildren<QLabel*>(),
+                                   [&](const QLabel* label) { return label->text().contains(words); });
+    };
+    QVERIFY(isTold(LoadText(2742)) && !isTold(u"a file"_s));
+    program.app->failures.tell(u"京A·31906"_s, u"what came later"_s);
+    QVERIFY(isTold(u"京A·31906: what came later"_s));
+    program.signIn();
+    QVERIFY(program.app->failures.unread().empty());
 }
 
 void WindowsTest::asksWhatBecomesOfChanges()
@@ -803,6 +820,36 @@ void WindowsTest::slidesANoteIntoTheScreen()
     QTRY_COMPARE(corner(), screenCorner);
     program.app->SwitchUser();
     QVERIFY(!note->isVisible());
+}
+
+void WindowsTest::givesFailuresTheirTime()
+{
+    Program program;
+    program.signIn();
+    const auto says = [](const QString& words) {
+        const auto note = visible<CDlgInfo>();
+        return note && std::ranges::any_of(note->findChildren<QLabel*>(), [&](const QLabel* label) {
+                   return label->text().contains(words);
+               });
+    };
+    const auto close = [] { visible<CDlgInfo>()->findChild<CPngButton*>()->click(); };
+    for (int i = 1; i <= 7; ++i)
+        program.app->failures.tell(u"vehicle %1"_s.arg(i), u"refused"_s);
+    program.app->ShowNote(NoteKind::Alarm, u"an alarm"_s);
+    program.app->ShowNote(NoteKind::Alarm, u"the next"_s); // takes its place
+    QTRY_VERIFY(says(u"vehicle 5: refused"_s));
+    QVERIFY(says(fillText(LoadText(2740), {2})));
+    program.app->failures.tell(u"vehicle 8"_s, u"refused"_s); // behind the alarm, which waits for its turn
+    QElapsedTimer timer;
+    timer.start();
+    QTRY_VERIFY(says(u"the next"_s));
+    QVERIFY(timer.elapsed() > 4500);
+    program.app->ShowNote(NoteKind::Talk, u"a talk"_s);
+    close();
+    QVERIFY(says(u"vehicle 8: refused"_s));
+    close();
+    QVERIFY(says(u"a talk"_s));
+    QVERIFY(program.app->failures.unread().empty());
 }
 
 void WindowsTest::tellsThatStationsChanged()

@@ -1,0 +1,385 @@
+#include "program/state/lock_orders.h"
+
+#include <QUrl>
+
+#include "program/controls/texts.h"
+#include "program/state/dunmarrow_app.h"
+#include "program/state/helpers.h"
+#include "support/base/text.h"
+#include "support/base/time.h"
+
+using namespace std::chrono_literals;
+using namespace Qt::StringLiterals;
+using std::chrono::milliseconds;
+
+namespace {
+using Kind = LockOrder::Kind;
+using Stage = LockOrder::Stage;
+
+/// Somebody stands at the locks and waits, but not for ever.
+constexpr auto patience = 15s;
+/// A vehicle that said that it obeyed may still take it back this long: "Sealing failed".
+constexpr auto settling = 10s;
+
+bool isForCard(const LockOrder& order)
+{
+    return order.kind == Kind::Release;
+}
+
+bool isOf(const LockOrder& order, const DeviceId& vehicle)
+{
+    return order.vehicle.PUID.device() == vehicle.device();
+}
+
+bool isSilence(KestriloResult result)
+{
+    return result == KestriloResult::NoAnswer || result == KestriloResult::NoDeviceAnswer ||
+           result == KestriloResult::UnreadableAnswer;
+}
+
+void end(LockOrder& order, Stage stage)
+{
+    if (order.stage != stage)
+        order.isRead = order.isTold = false;
+    order.stage = stage;
+    order.delivery.reset();
+    if (stage != Stage::NotKnown)
+        order.watch.reset();
+}
+
+/// Whether locks stand as they were ordered to; nothing when the vehicle doesn't say.
+std::optional<bool> isFollowed(const LockOrder& order, const ELockState& state)
+{
+    if (!state.isKnown())
+        return {};
+    if (isForCard(order))
+        return isServed(order.locks, state);
+    const int wanted = order.kind == Kind::Seal ? Sealed : Unsealed;
+    std::optional<bool> followed;
+    for (size_t i = 0; i < order.locks.size(); ++i) {
+        if (!order.locks[i] || !state.locks[i].isFitted())
+            continue;
+        if (state.seal(i) == UnknownSeal)
+            return {};
+        if (state.seal(i) != wanted)
+            return false;
+        followed = true;
+    }
+    return followed;
+}
+
+/// "Seal: A 12345" and the like
+QString actionText(const LockOrder& order, const QString& more)
+{
+    return LoadText(order.kind == Kind::Seal ? 115 : 1378) + u": "_s + more;
+}
+
+/// What a thread says to the platform, without the order itself, which stays with the GUI thread.
+std::function<KestriloResult()> sending(LibInstance& library, const std::vector<LockOrder*>& orders)
+{
+    const LockOrder& first = *orders.front();
+    if (!isForCard(first)) {
+        const auto send = first.kind == Kind::Seal ? SetValueLock : GetValueLock;
+        return [&library, send, vehicle = first.vehicle, locks = first.locks] {
+            return send(library, vehicle, locks);
+        };
+    }
+    QStringList pairs;
+    for (const LockOrder* order : orders)
+        pairs.append(u"PUID="_s + order->vehicle.PUID.device().text() + u"&ICCardID="_s +
+                     QString::fromLatin1(QUrl::toPercentEncoding(order->ICCardID)));
+    return [&library, request = pairs.join(u'&')] { return BatchCMDUNLock(library, request); };
+}
+} // namespace
+
+LockOrders::LockOrders(CDunmarrowApp& app) : app(app)
+{
+    connect(&app.events, &EventDispatcher::connectionLost, this, &LockOrders::withdraw);
+    connect(&app.locks, &VehicleLocks::changed, this, &LockOrders::judgeAll);
+    connect(&app.locks, &VehicleLocks::unanswered, this, &LockOrders::judgeAll);
+    connect(&app.drivers, &WaitingDrivers::changed, this, [this] { tell(true); });
+}
+
+LockOrders::~LockOrders()
+{
+    for (const Lane* lane : {&vehicles, &cards}) {
+        if (lane->permit)
+            lane->permit->take();
+    }
+}
+
+// --- Giving them ---
+
+void LockOrders::give(Kind next, const std::vector<Target>& targets, int ofVehicles)
+{
+    std::erase_if(orders, [](const LockOrder& order) { return !isForCard(order) && !order.isUnderWay(); });
+    ++batch;
+    kind = next;
+    ticked = ofVehicles;
+    const DeviceRight right = kind == Kind::Seal ? DeviceRight::Seal : DeviceRight::Unseal;
+    for (const Target& target : targets) {
+        const auto node = app.devices.FindNodeById(target.vehicle.device().channel(DeviceId::Locks));
+        if (!node)
+            continue;
+        LockOrder order{kind, node->device, target.locks};
+        if (kind == Kind::Seal)
+            order.locks.fill(true);
+        order.stage = !node->device.may(right) ? Stage::NoRight
+                      : !node->device.State    ? Stage::OffLine
+                                               : Stage::Waiting;
+        add(std::move(order));
+    }
+    sendNext(vehicles);
+    tell(false);
+}
+
+void LockOrders::release(const std::vector<WaitingDriver>& drivers)
+{
+    for (const WaitingDriver& driver : drivers) {
+        const bool isBeingServed = std::ranges::any_of(orders, [&driver](const LockOrder& order) {
+            return isForCard(order) && order.isUnderWay() && isOf(order, driver.card.PUID);
+        });
+        if (isBeingServed)
+            continue;
+        LockOrder order{Kind::Release, {}, driver.sealed, driver.card.ICCardID};
+        order.vehicle.PUID = driver.card.PUID.device();
+        order.vehicle.PUName = driver.card.sourceName;
+        if (const auto node = app.devices.GetDeviceNode(driver.card.PUID)) {
+            order.vehicle = node->device;
+            if (!node->device.State)
+                order.stage = Stage::OffLine;
+        }
+        add(std::move(order));
+    }
+    sendNext(cards);
+    tell(true);
+}
+
+void LockOrders::add(LockOrder order)
+{
+    // What came of earlier orders can't be told any more: the locks follow the last one.
+    std::erase_if(orders, [&order](const LockOrder& earlier) {
+        return earlier.stage >= Stage::Checking && isOf(earlier, order.vehicle.PUID);
+    });
+    order.batch = batch;
+    order.given = Clock::steady();
+    if (order.isUnderWay())
+        order.delivery = app.deliveries.begin(actionText(order, order.vehicle.PUName));
+    orders.push_back(std::move(order));
+}
+
+// --- Sending them ---
+
+void LockOrders::sendNext(Lane& lane)
+{
+    if (lane.wanted)
+        return;
+    milliseconds latest = milliseconds::max();
+    for (LockOrder& order : orders) {
+        if (isForCard(order) != lane.forCards || order.stage != Stage::Waiting ||
+            lane.underWay.size() == lane.most)
+            continue;
+        if (order.kind != Kind::Seal) {
+            const milliseconds last = std::max(order.given, lane.lastAnswer) + patience;
+            if (Clock::steady() > last) {
+                end(order, Stage::TooLate);
+                continue;
+            }
+            latest = std::min(latest, last);
+        }
+        order.stage = Stage::Sent;
+        lane.underWay.push_back(&order);
+    }
+    if (lane.underWay.empty())
+        return;
+    lane.wanted = std::make_shared<bool>();
+    lane.permit = std::make_shared<SendingPermit>();
+    runAtOnce([this, &lane, latest, token = std::weak_ptr(lane.wanted), permit = lane.permit,
+               send = sending(app.library, lane.underWay)] {
+        std::optional<KestriloResult> result;
+        if (Clock::steady() <= latest && permit->take())
+            result = send();
+        callOnGuiThread([this, &lane, token, result] {
+            if (!token.expired())
+                takeAnswer(lane, result);
+        });
+    });
+}
+
+void LockOrders::takeAnswer(Lane& lane, std::optional<KestriloResult> result)
+{
+    lane.wanted.reset();
+    const std::vector<LockOrder*> answered = std::exchange(lane.underWay, {});
+    if (result == KestriloResult::Ok || result == KestriloResult::Failed || result == KestriloResult::Refused)
+        lane.lastAnswer = Clock::steady();
+    for (LockOrder* order : answered) {
+        if (!result) {
+            end(*order, Stage::TooLate);
+            continue;
+        }
+        order->stage = Stage::Checking;
+        order->result = *result;
+        order->isAnswerShared = answered.size() > 1;
+        order->answered = Clock::steady();
+        order->delivery = app.deliveries.begin(); // in a moment it is known what came of it
+        order->watch = app.locks.watch(order->vehicle.PUID);
+        if (!app.locks.ask(order->vehicle.PUID))
+            judge(*order);
+        emit sent(*order);
+    }
+    sendNext(lane);
+    tell(lane.forCards);
+}
+
+void LockOrders::withdraw()
+{
+    for (Lane* lane : {&vehicles, &cards}) {
+        if (!lane->permit || !lane->permit->take())
+            continue; // what was sent is sent
+        for (LockOrder* order : std::exchange(lane->underWay, {}))
+            end(*order, Stage::Withdrawn);
+        lane->wanted.reset();
+    }
+    for (LockOrder& order : orders) {
+        if (order.stage == Stage::Waiting)
+            end(order, Stage::Withdrawn);
+        else if (order.stage == Stage::Sent)
+            order.delivery = app.deliveries.begin(); // the end of the session waits for it, but not long
+    }
+    tell(false);
+    tell(true);
+}
+
+void LockOrders::clear()
+{
+    withdraw();
+    for (Lane* lane : {&vehicles, &cards}) {
+        lane->wanted.reset();
+        lane->underWay.clear();
+    }
+    for (LockOrder& order : orders) {
+        if (order.isUnderWay())
+            end(order, Stage::NotKnown);
+    }
+    tell(false);
+    tell(true);
+    orders.clear();
+    emit changed(false);
+    emit changed(true);
+}
+
+// --- What came of them ---
+
+void LockOrders::judgeAll(const DeviceId& vehicle)
+{
+    if (app.locks.isAsked(vehicle))
+        return; // the answer says more
+    std::array<bool, 2> isChanged{};
+    for (LockOrder& order : orders) {
+        const Stage before = order.stage;
+        if (before < Stage::Checking || before > Stage::NotKnown || !isOf(order, vehicle))
+            continue;
+        judge(order);
+        isChanged[isForCard(order)] |= order.stage != before;
+    }
+    for (const bool forCards : {false, true}) {
+        if (isChanged[forCards])
+            tell(forCards);
+    }
+}
+
+void LockOrders::judge(LockOrder& order)
+{
+    const LockReport* report = app.locks.find(order.vehicle.PUID);
+    const bool isNews = report && report->learned >= order.answered;
+    if (const auto followed = isNews ? isFollowed(order, report->state) : std::nullopt) {
+        // Much later, somebody else had a reason.
+        if (order.stage != Stage::Done || Clock::steady() - order.answered < settling)
+            end(order, *followed ? Stage::Done : Stage::NotDone);
+    } else if (order.stage == Stage::Checking) {
+        const bool isRefused =
+            order.result != KestriloResult::Ok && !isSilence(order.result) && !order.isAnswerShared;
+        end(order, isRefused ? Stage::NotDone : Stage::NotKnown);
+    }
+}
+
+/// An open window shows it. What none shows becomes a note.
+void LockOrders::tell(bool forCards)
+{
+    // Whoever was served, or left, needs no answer.
+    std::erase_if(orders, [this](const LockOrder& order) {
+        const WaitingDriver* driver = isForCard(order) ? app.drivers.find(order.vehicle.PUID) : nullptr;
+        return isForCard(order) && !order.isUnderWay() &&
+               (!driver || driver->card.ICCardID != order.ICCardID);
+    });
+    emit changed(forCards);
+
+    std::vector<LockOrder*> done;
+    bool areAllDone = !forCards;
+    for (LockOrder& order : orders) {
+        if (isForCard(order) != forCards)
+            continue;
+        if (order.isFailure() && !order.isRead && !std::exchange(order.isTold, true))
+            app.failures.tell(order.vehicle.PUName, actionText(order, reason(order)));
+        if (order.stage == Stage::Done && !order.isRead && !order.isTold)
+            done.push_back(&order);
+        areAllDone = areAllDone && order.stage == Stage::Done;
+    }
+    if (done.empty() || !areAllDone)
+        return;
+    for (LockOrder* order : done)
+        order->isTold = true;
+    app.ShowNote(NoteKind::Notice, summary());
+}
+
+void LockOrders::markRead(bool forCards)
+{
+    for (LockOrder& order : orders) {
+        if (isForCard(order) == forCards && !order.isUnderWay())
+            order.isRead = true;
+    }
+}
+
+void LockOrders::forgetRead()
+{
+    std::erase_if(orders, [](const LockOrder& order) { return !isForCard(order) && order.isRead; });
+    emit changed(false);
+}
+
+bool LockOrders::isSending() const
+{
+    return std::ranges::any_of(
+        orders, [](const LockOrder& order) { return !isForCard(order) && order.stage < Stage::Checking; });
+}
+
+QString LockOrders::summary() const
+{
+    const auto done = std::ranges::count_if(orders, [this](const LockOrder& order) {
+        return !isForCard(order) && order.batch == batch && order.stage == Stage::Done;
+    });
+    return fillText(LoadText(2570), {sealText(kind == Kind::Seal ? Sealed : Unsealed), int(done), ticked});
+}
+
+QString LockOrders::reason(const LockOrder& order) const
+{
+    constexpr quint32 lockIsSilent = 1381, notConfirmed = 2574, tooLate = 2575, notSent = 2576, offLine = 257,
+                      noRight = 1285;
+    switch (order.stage) {
+    case Stage::NotDone:
+        return order.result == KestriloResult::Ok
+                   ? LoadText(lockIsSilent)
+                   : GetErrorText(quint32(order.result), app.edition().ErrorReport);
+    case Stage::NotKnown:
+        return LoadText(notConfirmed);
+    case Stage::TooLate:
+        return LoadText(tooLate);
+    case Stage::Withdrawn:
+        return LoadText(notSent);
+    case Stage::OffLine:
+        return LoadText(offLine);
+    case Stage::NoRight:
+        return LoadText(noRight);
+    default:
+        return {};
+    }
+}

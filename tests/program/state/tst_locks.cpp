@@ -1,0 +1,361 @@
+#include <set>
+#include <thread>
+
+#include <QSignalSpy>
+
+#include "program/controls/texts.h"
+#include "support/base/text.h"
+#include "support/base/time.h"
+#include "tests/program/live/client.h"
+
+using namespace std::chrono_literals;
+using namespace Qt::StringLiterals;
+
+namespace {
+using Kind = LockOrder::Kind;
+using Stage = LockOrder::Stage;
+
+constexpr int refuses = 8, neverAnswers = 9; ///< tankers; the others obey
+
+/// Each letter is a lock: S sealed, U unsealed. The vehicle is sealed when all are.
+ELockState locks(const QString& seals)
+{
+    ELockState state;
+    for (qsizetype i = 0; i < seals.size(); ++i)
+        state.locks[size_t(i)] = {1, seals[i] == u'S' ? Sealed : Unsealed};
+    state.state = seals.contains(u'U') ? Unsealed : Sealed;
+    return state;
+}
+
+/// A client of tankers, without any window.
+struct Desk : Client
+{
+    explicit Desk(int vehicles = 12) : Client({.vehicles = vehicles, .tankers = true})
+    {
+        app.settings.clientMode = ClientMode::Locks;
+        QSignalSpy subscribed(&app.intake, &NotificationIntake::subscribed);
+        app.intake.subscribe();
+        app.intake.setReady(true);
+        if (!subscribed.wait(60'000))
+            qWarning("nothing is pushed");
+    }
+
+    DeviceId tanker(int number) const { return DeviceId(platform.devices()[size_t(number)].PUID); }
+    /// "sealed", "unsealed", or nothing when it isn't known.
+    QString seal(int number) const
+    {
+        const LockReport* report = app.locks.find(tanker(number));
+        return report ? sealText(report->state.state) : QString();
+    }
+    void report(int number, const ELockState& state, const QDateTime& time)
+    {
+        AlarmInfo report;
+        report.PUID = tanker(number);
+        report.lock = state;
+        report.lockTime = PlatformTime::format(time);
+        emit app.events.locksReported(report);
+    }
+    void holdCard(int number)
+    {
+        platform.raiseAlarm(number, AlarmKind::LockCardUsed);
+        if (!QTest::qWaitFor([&] { return app.drivers.find(tanker(number)); }, 60'000))
+            qWarning("no card");
+    }
+    void sealTanker(int number, bool sealed)
+    {
+        const auto command = sealed ? SetValueLock : GetValueLock;
+        command(app.library, app.devices.GetDeviceNode(tanker(number))->device, {true, true, true, true});
+    }
+
+    void unseal(const std::vector<int>& numbers)
+    {
+        std::vector<LockOrders::Target> targets;
+        for (const int number : numbers)
+            targets.push_back({tanker(number), {true, true, true, true}});
+        app.lockOrders.give(Kind::Unseal, targets, int(targets.size()));
+    }
+    std::vector<Stage> stages() const
+    {
+        std::vector<Stage> stages;
+        for (const LockOrder& order : app.lockOrders.all())
+            stages.push_back(order.stage);
+        return stages;
+    }
+    size_t unsealings() const { return platform.received("LkCtrlCMDUNLock").size(); }
+};
+} // namespace
+
+class LocksTest : public Test
+{
+    Q_OBJECT
+
+private slots:
+    void initTestCase() { Clock::advance(0s); } // whoever waits looks at it often from now on
+    void believesTheNewestReport();
+    void forgetsWhatNobodyTells_data();
+    void forgetsWhatNobodyTells();
+    void knowsWhoWasServed_data();
+    void knowsWhoWasServed();
+    void keepsDriversThroughAnOutage();
+    void tellsWhatTheVehicleSays_data();
+    void tellsWhatTheVehicleSays();
+    void correctsWhatWasTold();
+    void sendsNothingLate();
+    void sendsNothingThatWasWithdrawn();
+    void servesADriverOnce();
+    void servesFiftyAtOnce();
+};
+
+void LocksTest::believesTheNewestReport()
+{
+    Desk desk;
+    const QDateTime now = PlatformTime::fromUtc(Clock::now());
+    desk.report(1, locks(u"UUUU"_s), now);
+    desk.report(1, {}, now.addSecs(1)); // nothing that could be read
+    QCOMPARE(desk.seal(1), LoadText(105));
+    QVERIFY(!desk.app.locks.isAsked(desk.tanker(1)));
+
+    // An older one was held up, or the vehicle's clock was set back: it is asked, and its answer counts.
+    desk.sealTanker(1, true);
+    QTRY_COMPARE(desk.seal(1), LoadText(104));
+    desk.report(1, locks(u"UUUU"_s), now.addDays(1));
+    desk.report(1, locks(u"UUUU"_s), now);
+    QVERIFY(desk.app.locks.isAsked(desk.tanker(1)));
+    QTRY_COMPARE(desk.seal(1), LoadText(104));
+    desk.report(1, locks(u"UUUU"_s), now.addSecs(60));
+    QCOMPARE(desk.seal(1), LoadText(105));
+
+    // A report overtakes an answer that says otherwise: the vehicle is asked once more.
+    const size_t before = desk.platform.received("GetELockState").size();
+    QVERIFY(desk.app.locks.ask(desk.tanker(1)));
+    desk.report(1, locks(u"USSS"_s), now.addSecs(61));
+    QTRY_COMPARE(desk.seal(1), LoadText(104));
+    QCOMPARE(desk.platform.received("GetELockState").size(), before + 2);
+}
+
+void LocksTest::forgetsWhatNobodyTells_data()
+{
+    QTest::addColumn<std::function<void(Desk&)>>("gap");
+    const auto add = [](const char* name, const std::function<void(Desk&)>& gap) {
+        QTest::newRow(name) << gap;
+    };
+    add("off line", [](Desk& desk) { desk.platform.raiseAlarm(1, AlarmKind::DeviceOffLine); });
+    add("connection lost", [](Desk& desk) { desk.platform.stop(); });
+    add("nothing was pushed", [](Desk& desk) {
+        desk.platform.reply("SubNotifyInfo", {.code = 1}, 1);
+        desk.app.intake.subscribe();
+    });
+    add("signed out", [](Desk& desk) { desk.app.SignOut(); });
+}
+
+void LocksTest::forgetsWhatNobodyTells()
+{
+    QFETCH(std::function<void(Desk&)>, gap);
+    Desk desk;
+    desk.report(1, locks(u"SSSS"_s), Clock::now());
+    desk.platform.reply("GetELockState", {.silent = true});
+    QVERIFY(desk.app.locks.ask(desk.tanker(2)));
+    std::set<DeviceId> told;
+    connect(&desk.app.locks, &VehicleLocks::changed, &desk.app,
+            [&told](const DeviceId& vehicle) { told.insert(vehicle); });
+    gap(desk);
+    QTRY_VERIFY(desk.seal(1).isEmpty());
+    QVERIFY(told.contains(desk.tanker(1)));
+}
+
+void LocksTest::knowsWhoWasServed_data()
+{
+    QTest::addColumn<QString>("before");
+    QTest::addColumn<QString>("now");
+    QTest::addColumn<bool>("expected");
+    QTest::newRow("nothing changed") << u"USSS"_s << u"USSS"_s << false;
+    QTest::newRow("another one was sealed") << u"USSS"_s << u"SSSS"_s << false;
+    QTest::newRow("one was opened") << u"USSS"_s << u"USUS"_s << true;
+    QTest::newRow("none is sealed, though he came to none that was") << u"UUUU"_s << u"UUUU"_s << true;
+    QTest::newRow("some are sealed, he came to none that was") << u"UUUU"_s << u"SUUU"_s << false;
+}
+
+void LocksTest::knowsWhoWasServed()
+{
+    QFETCH(QString, before);
+    QFETCH(QString, now);
+    QFETCH(bool, expected);
+    LockSelection sealed{};
+    for (qsizetype i = 0; i < before.size(); ++i)
+        sealed[size_t(i)] = before[i] == u'S';
+    QCOMPARE(isServed(sealed, locks(now)), expected);
+    QVERIFY(!isServed(sealed, {}));
+}
+
+/// One driver is served while his vehicle is off line; nobody tells it but the vehicle, later.
+void LocksTest::keepsDriversThroughAnOutage()
+{
+    Desk desk;
+    for (const int number : {1, 2}) {
+        desk.sealTanker(number, true);
+        desk.holdCard(number);
+        desk.platform.raiseAlarm(number, AlarmKind::DeviceOffLine);
+    }
+    const auto& drivers = desk.app.drivers.all();
+    QTRY_VERIFY(drivers.size() == 2 && drivers[0].isFromBefore && drivers[1].isFromBefore);
+    // The first one is unsealed by now: state 2, and so is each lock.
+    const QByteArray state = QByteArray(40, '0') + "02000000" + QByteArray("01020000").repeated(4);
+    desk.platform.reply("GetELockState", {.document = "<ELState>" + state + "</ELState>"}, 1);
+    desk.platform.raiseAlarm(1, AlarmKind::DeviceOnLine);
+    QTRY_COMPARE(drivers.size(), 1);
+    desk.platform.raiseAlarm(2, AlarmKind::DeviceOnLine);
+    QTRY_COMPARE(desk.seal(2), LoadText(104));
+    QVERIFY(drivers[0].isFromBefore);
+    desk.platform.raiseAlarm(2, AlarmKind::LockCardUsed); // he is still there
+    QTRY_VERIFY(!drivers[0].isFromBefore);
+}
+
+void LocksTest::tellsWhatTheVehicleSays_data()
+{
+    QTest::addColumn<int>("tanker");
+    QTest::addColumn<DemoReply>("answer");
+    QTest::addColumn<bool>("isAskable");
+    QTest::addColumn<Stage>("expected");
+    const DemoReply lost{.cutAfter = 0}, idle{.document = QByteArray()};
+    QTest::newRow("done") << 1 << DemoReply() << true << Stage::Done;
+    QTest::newRow("done, the answer was lost") << 1 << lost << true << Stage::Done;
+    QTest::newRow("OK, but nothing happened") << 1 << idle << true << Stage::NotDone;
+    QTest::newRow("OK, but who knows") << 1 << idle << false << Stage::NotKnown;
+    QTest::newRow("no answer at all") << 1 << lost << false << Stage::NotKnown;
+    QTest::newRow("refused") << refuses << DemoReply() << true << Stage::NotDone;
+    QTest::newRow("refused, that is all we know") << refuses << DemoReply() << false << Stage::NotDone;
+}
+
+void LocksTest::tellsWhatTheVehicleSays()
+{
+    QFETCH(int, tanker);
+    QFETCH(DemoReply, answer);
+    QFETCH(bool, isAskable);
+    QFETCH(Stage, expected);
+    Desk desk;
+    desk.sealTanker(tanker, true);
+    desk.platform.reply("LkCtrlCMDUNLock", answer);
+    if (!isAskable)
+        desk.platform.reply("GetELockState", {.code = 1});
+    desk.unseal({tanker});
+    QTRY_COMPARE(desk.stages(), std::vector{expected});
+}
+
+/// The connection is lost before the answer comes. Nobody is told that it failed, and later the vehicle says.
+void LocksTest::correctsWhatWasTold()
+{
+    Desk desk;
+    desk.sealTanker(1, true);
+    desk.platform.reply("LkCtrlCMDUNLock", {.cutAfter = 0});
+    desk.platform.reply("GetELockState", {.code = 1});
+    desk.unseal({1});
+    QTRY_COMPARE(desk.stages(), std::vector{Stage::NotKnown});
+    const std::vector<Failure>& failures = desk.app.failures.unread();
+    QCOMPARE(failures.size(), 1); // no window shows it
+    QVERIFY(failures[0].text.contains(LoadText(2574)));
+
+    QSignalSpy notes(&desk.app, &CDunmarrowApp::note);
+    desk.platform.raiseAlarm(1, AlarmKind::LockState, true, "400");
+    QTRY_COMPARE(desk.stages(), std::vector{Stage::Done});
+    QCOMPARE(notes.size(), 1);
+    QCOMPARE(notes[0][1].toString(), fillText(LoadText(2570), {LoadText(105), 1, 1}));
+    // Somebody seals it much later: that takes nothing back.
+    Clock::advance(1min);
+    desk.sealTanker(1, true);
+    QTRY_COMPARE(desk.seal(1), LoadText(104));
+    QCOMPARE(desk.stages(), std::vector{Stage::Done});
+}
+
+/// Two vehicles that never answer hold up the third for so long that nobody stands at its locks any more.
+void LocksTest::sendsNothingLate()
+{
+    Desk desk;
+    desk.platform.reply("LkCtrlCMDUNLock", {.silent = true}, 1);
+    desk.unseal({1, 2});
+    QTRY_COMPARE(desk.unsealings(), 1);
+    Clock::advance(16s);
+    QTRY_COMPARE(desk.stages(), (std::vector{Stage::NotDone, Stage::TooLate}));
+    QCOMPARE(desk.unsealings(), 1);
+
+    // While vehicles answer, the others may wait for longer.
+    desk.platform.reply("LkCtrlCMDUNLock", {.delay = 1s});
+    desk.unseal({1, 2, 3});
+    for (const size_t sent : {2, 3}) {
+        QTRY_COMPARE(desk.unsealings(), sent);
+        Clock::advance(8s);
+    }
+    QTRY_COMPARE(desk.unsealings(), 4);
+}
+
+void LocksTest::sendsNothingThatWasWithdrawn()
+{
+    Desk desk;
+    desk.platform.reply("LkCtrlCMDUNLock", {.delay = 2s}, 1);
+    desk.unseal({1, 2, 3});
+    QTRY_COMPARE(desk.unsealings(), 1);
+    QCOMPARE(desk.app.deliveries.names().size(), 3); // named before the session ends
+    desk.app.lockOrders.withdraw();
+    QCOMPARE(desk.stages(), (std::vector{Stage::Sent, Stage::Withdrawn, Stage::Withdrawn}));
+    QCOMPARE(desk.app.failures.unread().size(), 2);
+    QVERIFY(desk.app.deliveries.names().isEmpty());
+    QTRY_COMPARE(desk.stages().front(), Stage::Done);
+    QCOMPARE(desk.unsealings(), 1);
+
+    // While a thread is about to send it: either it goes out, or it was withdrawn.
+    for (int i = 0; i < 20; ++i) {
+        const size_t before = desk.unsealings();
+        desk.unseal({1});
+        std::this_thread::sleep_for(std::chrono::microseconds(20 * i));
+        desk.app.lockOrders.withdraw();
+        const bool isWithdrawn = desk.stages().front() == Stage::Withdrawn;
+        QTRY_VERIFY(!desk.app.lockOrders.all().front().isUnderWay());
+        QCOMPARE(desk.unsealings(), before + !isWithdrawn);
+    }
+}
+
+void LocksTest::servesADriverOnce()
+{
+    Desk desk;
+    for (const int number : {1, 2})
+        desk.sealTanker(number, true);
+    desk.holdCard(1);
+    desk.platform.reply("BatchLkCtrlCMDUNLock", {.delay = 500ms});
+    for (int click = 0; click < 3; ++click)
+        desk.app.lockOrders.release(desk.app.drivers.all());
+    QTRY_VERIFY(desk.app.drivers.all().empty());
+    desk.holdCard(2); // goes out after all that was ordered before
+    desk.app.lockOrders.release(desk.app.drivers.all());
+    QTRY_VERIFY(desk.app.drivers.all().empty());
+    QCOMPARE(desk.platform.received("BatchLkCtrlCMDUNLock").size(), 2);
+}
+
+/// The answer for the first fifty is lost. They were served all the same, but for those that refuse.
+void LocksTest::servesFiftyAtOnce()
+{
+    Desk desk(60);
+    for (const VideoRequest& vehicle : desk.app.devices.GetVideoRequests()) {
+        AlarmEvent card;
+        card.alarm.PUID = vehicle.PUID;
+        card.alarm.ICCardID = u"77 & 1"_s;
+        card.alarm.lock = locks(u"SSSS"_s);
+        if (vehicle.isVehicle() && vehicle.State)
+            emit desk.app.events.lockControl(card);
+    }
+    const size_t all = desk.app.drivers.all().size();
+    QVERIFY(all > 50);
+    desk.platform.reply("BatchLkCtrlCMDUNLock", {.delay = 60s}, 1);
+    desk.app.lockOrders.release(desk.app.drivers.all());
+    QTRY_COMPARE(desk.platform.received("BatchLkCtrlCMDUNLock").size(), 1);
+    Clock::advance(12s);
+    const auto isUnderWay = [](const LockOrder& order) { return order.isUnderWay(); };
+    QTRY_VERIFY(std::ranges::none_of(desk.app.lockOrders.all(), isUnderWay));
+    const auto batches = desk.platform.received("BatchLkCtrlCMDUNLock");
+    QCOMPARE(batches.size(), 2);
+    QCOMPARE(batches[0].bytes.count("ICCardID=77%20%26%201"), 50);
+    QCOMPARE(batches[1].bytes.count("ICCardID="), qsizetype(all - 50));
+    QCOMPARE(desk.app.drivers.all().size(), desk.app.lockOrders.all().size());
+    QVERIFY(desk.app.drivers.all().size() < 10);
+}
+
+QTEST_MAIN(LocksTest)
+#include "tst_locks.moc"
