@@ -65,7 +65,8 @@ bool isHarmless(const QString& function)
 }
 
 /// Odd values make these end the program, or go on until the memory is full. Where the condition doesn't hold
-/// they give nothing.
+/// they give nothing. It knows the arguments, and of the first one, a shape, how far from 0, 0 it reaches,
+/// the longer side of its box, and how long its lines are.
 struct Checked
 {
     const char* names; ///< without "ST_"
@@ -75,14 +76,11 @@ struct Checked
 constexpr Checked checked[] = {
     {"geometryconstraints", 4, "?4 NOT NULL"},
     {"casttotext geohash", 2, "?2 BETWEEN -1000 AND 1000"},
-    {"buffer", 3, "?3 BETWEEN 0 AND 1000"},
-    {"segmentize line_interpolate_equidistant_points", 2,
-     "(coalesce(ST_Length(?1),0)+coalesce(ST_Perimeter(?1),0))/?2 BETWEEN 0 AND 1e6"},
-    {"squaregrid triangulargrid hexagonalgrid", 2,
-     "max(MbrMaxX(?1)-MbrMinX(?1),MbrMaxY(?1)-MbrMinY(?1))/?2 BETWEEN 0 AND 500"},
-    {"subdivide", 1,
-     "coalesce(?2,128) BETWEEN 8 AND 1e9 AND max(-MbrMinX(?1),MbrMaxX(?1),-MbrMinY(?1),MbrMaxY(?1))<1e9"},
-    {"simplifypreservetopology", 2, "max(-MbrMinX(?1),MbrMaxX(?1),-MbrMinY(?1),MbrMaxY(?1))<1e300"},
+    {"buffer", 2, "reach<1e20 AND abs(?2)<1e20 AND coalesce(?3,30) BETWEEN 0 AND 1000"},
+    {"simplifypreservetopology", 2, "reach<1e20"},
+    {"subdivide", 1, "reach<1e9 AND coalesce(?2,128) BETWEEN 8 AND 1e9"},
+    {"segmentize line_interpolate_equidistant_points", 2, "lines/?2 BETWEEN 0 AND 1e6"},
+    {"squaregrid triangulargrid hexagonalgrid", 2, "side/?2 BETWEEN 0 AND 500"},
     {"makearc makecircularsector", 5, "max(abs(?4),abs(?5))<1e6"},
     {"makecircularstripe makeellipticarc makeellipticsector", 6, "max(abs(?5),abs(?6))<1e6"}};
 
@@ -123,7 +121,10 @@ public:
         QByteArray values = "?1";
         for (int i = 2; i <= arguments; ++i)
             values += ",?" + QByteArray::number(i);
-        sql = "SELECT CASE WHEN " + QByteArray(condition) + " THEN " + function + '(' + values + ") END";
+        sql = "SELECT CASE WHEN " + QByteArray(condition) + " THEN " + function + '(' + values +
+              ") END FROM (SELECT max(-MbrMinX(?1),MbrMaxX(?1),-MbrMinY(?1),MbrMaxY(?1)) AS reach,"
+              "max(MbrMaxX(?1)-MbrMinX(?1),MbrMaxY(?1)-MbrMinY(?1)) AS side,"
+              "coalesce(ST_Length(?1),0)+coalesce(ST_Perimeter(?1),0) AS lines)";
     }
     CheckedCall(const CheckedCall&) = delete;
     CheckedCall& operator=(const CheckedCall&) = delete;

@@ -165,6 +165,7 @@ void OnlyReadTest::functionsOnlyCalculate()
           // Odd values end nothing, and fill no memory.
           std::pair(u"CastToText(5,2147483647)"_s, QString()),
           std::pair(u"GeoHash(MakePoint(1,2),-2147483649)"_s, QString()),
+          std::pair(u"Buffer(MakeLine(MakePoint(0,0),MakePoint(1e300,1)),1e300)"_s, QString()),
           std::pair(u"ST_SquareGrid(BuildMbr(0,0,3,3),1e-300)"_s, QString()),
           std::pair(u"GeometryConstraints(MakePoint(1,2),'POINT',0,'XY')"_s, u"1"_s),
           std::pair(u"GeometryConstraints(MakePoint(1,2),'POINT',0,NULL)"_s, QString())})
