@@ -182,6 +182,7 @@ void WindowSequence::ExitApplication()
 
 void WindowSequence::tellUnfinished(Deliveries::End end)
 {
+    app.lockOrders.withdraw(); // they tell by themselves what isn't sent
     for (const QString& name : app.deliveries.names(end))
         app.failures.tell(name, LoadText(2742));
 }

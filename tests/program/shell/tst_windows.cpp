@@ -400,11 +400,11 @@ void WindowsTest::saysWhatTheEndCuts()
     logOut(); // which it outlasts
     std::vector<std::shared_ptr<void>> messages;
     for (int i = 0; i < 20'000; ++i)
-        messages.push_back(program.app->deliveries.begin(QString(200, u'm')));
+        messages.push_back(program.app->deliveries.begin(QString(300, u'm')));
     logOut();
     messages.resize(1);
     visible<CMainFrame>()->close();
-    const QString message = QString(100, u'm') + u"…\n"_s;
+    const QString message = QString(200, u'm') + u"…\n"_s;
     const QString most = message.repeated(5) + fillText(LoadText(2740), {19'995}) + u'\n';
     const QString cut = LoadText(2741) + u'\n';
     QCOMPARE(no.asked, QStringList({LoadText(54), LoadText(54), cut + most + u'\n' + LoadText(54),
