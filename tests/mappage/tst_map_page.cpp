@@ -406,22 +406,26 @@ void MapPageTest::drawsTheWayOfAVehicle()
     addCar(town);
     GisEnableCarTrack(page, vehicle);
     QTRY_VERIFY(!map().GetCarsAt(pixelOf(town)).empty());
-    const auto between = [&] {
+    const auto showsWay = [&] { // from there to the next place
+        constexpr QRgb slow = qRgb(255, 165, 75);
         map().FreshExtern();
-        return map().ExportMap().pixel(500, 300);
+        const QImage picture = map().ExportMap();
+        int count = 0;
+        for (int x = 420; x < 580; ++x)
+            count += picture.pixel(x, 300) == slow;
+        return count > 80;
     };
-    const QRgb ground = between();
     const auto drive = [&](const QPointF& pixel, int seconds) {
         addCar(map().PJtoBL(map().DevtoPJ(pixel)), seconds);
     };
     drive({600, 300}, 7200);
-    QCOMPARE(between(), ground);
-    QTRY_VERIFY(between() != ground);
+    QVERIFY(!showsWay());
+    QTRY_VERIFY(showsWay());
 
     // Its clock is set back: the way goes on.
     drive({600, 400}, 3600);
     QTRY_VERIFY(!map().GetCarsAt({600, 400}).empty());
-    QVERIFY(between() != ground);
+    QVERIFY(showsWay());
 }
 
 /// Alarms want to show their vehicle while the operator works with the map.

@@ -477,8 +477,11 @@ int OgrDataset::Insert(const CFeature& feature, const std::vector<FieldAttrib>& 
         if (layerToChange().DeleteFeature(id) != OGRERR_NONE)
             FailInGdal(u"an edit cannot be taken back"_s);
         --inserted;
-        if (IsShapefile(path))
-            open(); // else those that come next had other ids in the end
+        if (!IsShapefile(path))
+            return;
+        open(); // GDAL drops the row now, or those that come next had other ids in the end
+        if (file->GetLayer(0)->GetFeatureCount() != id)
+            state.clear(); // rows that others had marked as deleted went, too: no id is right any more
     });
     compareWithFile(*row);
     return int(row->GetFID());

@@ -41,20 +41,26 @@ QString SystemOf(const QString& definition)
     return isWebMercator(known->GetDefinition()) ? QString(webMercatorDefinition) : known->GetDefinition();
 }
 
-/// Those of EPSG that a system without a code may be, the likeliest first. Each has the same projection, and
-/// the same datum where the system names one.
-static std::vector<OGRSpatialReference> matchesOf(const OGRSpatialReference& system)
+/// One of EPSG's that a system without a code may be: it has the same projection and ellipsoid.
+struct Match
 {
-    constexpr int sameProjection = 50; // percent; other axes, perhaps other units
+    OGRSpatialReference system;
+    bool hasOtherDatum; ///< by its name
+};
+
+/// The likeliest first.
+static std::vector<Match> matchesOf(const OGRSpatialReference& system)
+{
+    constexpr int sameProjection = 50, otherDatum = 60; // percent; 50 with other axes, perhaps other units
     int count = 0;
     int* sure = nullptr;
     OGRSpatialReferenceH* found = system.FindMatches(nullptr, &count, &sure);
-    std::vector<OGRSpatialReference> matches;
+    std::vector<Match> matches;
     for (int i = 0; i < count; ++i) {
         const auto& match = *OGRSpatialReference::FromHandle(found[i]);
         if (sure[i] >= sameProjection && EQUAL(match.GetAuthorityName(nullptr), "EPSG") &&
             hasUnitsOf(match, system))
-            matches.push_back(match);
+            matches.push_back({match, sure[i] == otherDatum});
     }
     OSRFreeSRSArray(found);
     CPLFree(sure);
@@ -74,18 +80,22 @@ static QString definitionOf(const OGRSpatialReference& system)
     return isKnown ? SystemOf(text) : QString();
 }
 
-/// That of the EPSG system which it is. Empty when there is none, and when those that it may be differ, as
-/// without a name of the datum.
+/// That of the EPSG system which it is; empty when nobody can tell.
 static QString definitionInEpsg(const OGRSpatialReference& system)
 {
-    QStringList definitions;
-    for (const OGRSpatialReference& match : matchesOf(system))
-        definitions << definitionOf(match);
-    definitions.removeDuplicates();
+    const auto matches = matchesOf(system);
     const QString datum = QString::fromUtf8(system.GetAttrValue("DATUM"));
-    const bool isNamed =
-        !datum.isEmpty() && !datum.startsWith(u"un"_s, Qt::CaseInsensitive); // unknown, unnamed
-    return definitions.size() == 1 || (isNamed && !definitions.isEmpty()) ? definitions.first() : QString();
+    const bool isNamed = !datum.startsWith(u"unknown"_s, Qt::CaseInsensitive);
+    if (isNamed && !matches.empty() && !matches.front().hasOtherDatum)
+        return definitionOf(matches.front().system);
+    // A country's own grid tells its datum. The others are used with many.
+    if (!system.IsProjected() || system.GetUTMZone() != 0)
+        return {};
+    QStringList definitions;
+    for (const Match& match : matches)
+        definitions << definitionOf(match.system);
+    definitions.removeDuplicates();
+    return definitions.size() == 1 ? definitions.first() : QString();
 }
 
 /// GDAL turns the origins of some MapInfo files in feet into feet once more.
@@ -130,9 +140,9 @@ bool ReadSystem(const QString& definition, OGRSpatialReference& system)
     if (!isRead) {
         isRead = system.importFromProj4(known->GetDefinition().toUtf8().data()) == OGRERR_NONE;
         // Files name a datum, and say nothing about one without a name.
-        for (const OGRSpatialReference& match : matchesOf(system)) {
-            if (definitionOf(match) == known->GetDefinition()) {
-                system = match;
+        for (const Match& match : matchesOf(system)) {
+            if (definitionOf(match.system) == known->GetDefinition()) {
+                system = match.system;
                 break;
             }
         }
