@@ -1,5 +1,6 @@
 #include "program/state/lock_orders.h"
 
+#include <QTimer>
 #include <QUrl>
 
 #include "program/controls/texts.h"
@@ -18,6 +19,8 @@ using Stage = LockOrder::Stage;
 
 /// Somebody stands at the locks and waits, but not for ever.
 constexpr auto patience = 15s;
+/// Locks take a moment to move: until then a vehicle may still tell how they stood before.
+constexpr auto moving = 3s;
 /// A vehicle that said that it obeyed may still take it back this long: "Sealing failed".
 constexpr auto settling = 10s;
 
@@ -45,6 +48,11 @@ void end(LockOrder& order, Stage stage)
     order.delivery.reset();
     if (stage != Stage::NotKnown)
         order.watch.reset();
+}
+
+bool isRefused(const LockOrder& order)
+{
+    return order.result != KestriloResult::Ok && !isSilence(order.result) && !order.isAnswerShared;
 }
 
 /// Whether locks stand as they were ordered to; nothing when the vehicle doesn't say.
@@ -95,6 +103,10 @@ std::function<KestriloResult()> sending(LibInstance& library, const std::vector<
 LockOrders::LockOrders(CDunmarrowApp& app) : app(app)
 {
     connect(&app.events, &EventDispatcher::connectionLost, this, &LockOrders::withdraw);
+    connect(&app.events, &EventDispatcher::sessionEnded, this, [this] {
+        isSessionOver = true;
+        withdraw();
+    });
     connect(&app.locks, &VehicleLocks::changed, this, &LockOrders::judgeAll);
     connect(&app.locks, &VehicleLocks::unanswered, this, &LockOrders::judgeAll);
     connect(&app.drivers, &WaitingDrivers::changed, this, [this] { tell(true); });
@@ -264,6 +276,7 @@ void LockOrders::clear()
     tell(false);
     tell(true);
     orders.clear();
+    isSessionOver = false;
     emit changed(false);
     emit changed(true);
 }
@@ -292,14 +305,20 @@ void LockOrders::judge(LockOrder& order)
 {
     const LockReport* report = app.locks.find(order.vehicle.PUID);
     const bool isNews = report && report->learned >= order.answered;
-    if (const auto followed = isNews ? isFollowed(order, report->state) : std::nullopt) {
+    const std::optional<bool> followed = isNews ? isFollowed(order, report->state) : std::nullopt;
+    const milliseconds since = Clock::steady() - order.answered;
+    if (order.stage == Stage::Checking && followed == false && !isRefused(order) && since < moving) {
+        if (!std::exchange(order.isAskedAgain, true))
+            QTimer::singleShot(moving + 100ms, Qt::PreciseTimer, this, [this, vehicle = order.vehicle.PUID] {
+                if (!app.locks.ask(vehicle))
+                    judgeAll(vehicle);
+            });
+    } else if (followed) {
         // Much later, somebody else had a reason.
-        if (order.stage != Stage::Done || Clock::steady() - order.answered < settling)
+        if (order.stage != Stage::Done || since < settling)
             end(order, *followed ? Stage::Done : Stage::NotDone);
     } else if (order.stage == Stage::Checking) {
-        const bool isRefused =
-            order.result != KestriloResult::Ok && !isSilence(order.result) && !order.isAnswerShared;
-        end(order, isRefused ? Stage::NotDone : Stage::NotKnown);
+        end(order, isRefused(order) ? Stage::NotDone : Stage::NotKnown);
     }
 }
 
@@ -335,7 +354,7 @@ void LockOrders::tell(bool forCards)
 void LockOrders::markRead(bool forCards)
 {
     for (LockOrder& order : orders) {
-        if (isForCard(order) == forCards && !order.isUnderWay())
+        if (isForCard(order) == forCards && !order.isUnderWay() && !isSessionOver)
             order.isRead = true;
     }
 }

@@ -48,6 +48,7 @@ struct LockOrder
     int batch = 0;
     std::chrono::milliseconds given{}, answered{}; ///< Clock::steady()
     bool isAnswerShared = false;                   ///< with other vehicles: a refusal may mean them
+    bool isAskedAgain = false;                     ///< its vehicle is, or will be in a moment
     bool isTold = false;                           ///< in a note
     std::shared_ptr<void> delivery{};
     std::shared_ptr<void> watch{};
@@ -139,4 +140,5 @@ private:
     int batch = 0;                                ///< counts what was given at once
     LockOrder::Kind kind = LockOrder::Kind::Seal; ///< of the last batch
     int ticked = 0;                               ///< in the last batch
+    bool isSessionOver = false;                   ///< windows close before anybody reads them
 };
