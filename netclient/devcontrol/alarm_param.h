@@ -24,6 +24,13 @@ struct VxPlat_SoleMotionSet_t
     AlarmOutputs AlarmOutManager{};
 
     bool operator==(const VxPlat_SoleMotionSet_t&) const = default;
+    static auto parts(auto& r)
+    {
+        return std::tuple_cat(apart(r.Sensitivity, r.ChnSwitch, r.RecordDelayTime, r.FullScreen, r.Record,
+                                    r.BuzzerMooTime, r.ShowMessage, r.SendEmail, r.AlarmOut, r.AlarmOutTime,
+                                    r.AlarmOutManager),
+                              bits(r.RecordChannel, r.RegionSetting));
+    }
 };
 struct MotionParam
 {
@@ -32,6 +39,7 @@ struct MotionParam
     std::vector<VxPlat_SoleMotionSet_t> channels;
 
     bool operator==(const MotionParam&) const = default;
+    static auto parts(auto& r) { return apart(r.channels); }
 };
 KESTRILO_EXPORT Answer<MotionParam> GetMotionParam(LibInstance& instance, const VideoRequest& device,
                                                    const std::vector<int>& channels);
@@ -55,6 +63,13 @@ struct VxPlat_SoleIOAlarmSet_t
     AlarmOutputs AlarmOutManager{};
 
     bool operator==(const VxPlat_SoleIOAlarmSet_t&) const = default;
+    static auto parts(auto& r)
+    {
+        return std::tuple_cat(apart(r.IoAlarmSet, r.AlarmOut, r.AlarmOutTime, r.BuzzerMooTime,
+                                    r.RecordDelayTime, r.ShowMessage, r.SendEmail, r.FullScreen, r.Record,
+                                    r.AlarmOutManager),
+                              bits(r.RecordChannel));
+    }
 };
 struct IOAlarmParam
 {
@@ -63,6 +78,7 @@ struct IOAlarmParam
     std::vector<VxPlat_SoleIOAlarmSet_t> channels; ///< the inputs
 
     bool operator==(const IOAlarmParam&) const = default;
+    static auto parts(auto& r) { return apart(r.channels); }
 };
 KESTRILO_EXPORT Answer<IOAlarmParam> GetIOAlarmParam(LibInstance& instance, const VideoRequest& device);
 KESTRILO_EXPORT KestriloResult SetIOAlarmParam(LibInstance& instance, const VideoRequest& device,

@@ -30,6 +30,19 @@ struct CarFunSet
     int RecordLockState = 0;
 
     bool operator==(const CarFunSet&) const = default;
+    static auto parts(auto& r)
+    {
+        const auto parking = [&r](size_t i) {
+            return together(r.ParkPeriod_StartHour[i], r.ParkPeriod_StartMin[i], r.ParkPeriod_EndHour[i],
+                            r.ParkPeriod_EndMin[i]);
+        };
+        return std::tuple_cat(apart(r.CarNumber, r.Pulse, r.RecordCarNumber, r.PreviewCarNumber, r.RecordGps,
+                                    r.DelayTime, r.SpeedSource, r.MaxSpeed, r.MaxSpeedSecond,
+                                    r.MaxSpeedPromptContent, r.ScramAcceleration, r.TireMinute,
+                                    r.TireRestMinute, r.TireAlarmFrequencyMinute, r.OverParkTimeMinute,
+                                    r.GpsUpdataTime, r.LockStateUpdatetime, r.RecordLockState),
+                              parking(0), parking(1), parking(2), parking(3));
+    }
 };
 KESTRILO_EXPORT Answer<CarFunSet> GetCarParam(LibInstance& instance, const VideoRequest& device);
 KESTRILO_EXPORT KestriloResult SetCarParam(LibInstance& instance, const VideoRequest& device,

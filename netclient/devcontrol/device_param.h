@@ -39,6 +39,7 @@ struct HddParam
     std::vector<VxPlat_SoleHddInfo_t> disks; ///< read only, at most 16
 
     bool operator==(const HddParam&) const = default;
+    static auto parts(auto& r) { return apart(r.OverWrite); }
 };
 KESTRILO_EXPORT Answer<HddParam> GetHddParam(LibInstance& instance, const VideoRequest& device,
                                              const std::vector<int>& channels);
@@ -58,12 +59,17 @@ struct VxPlat_SolePTZSet_t
     quint32 Number = 0; ///< address of the camera on the line
 
     bool operator==(const VxPlat_SolePTZSet_t&) const = default;
+    static auto parts(auto& r)
+    {
+        return apart(r.Baudrate, r.Protocol, r.StopBit, r.Check, r.DataBit, r.EnablePtzCruise, r.Number);
+    }
 };
 struct PTZParam
 {
     std::vector<VxPlat_SolePTZSet_t> channels;
 
     bool operator==(const PTZParam&) const = default;
+    static auto parts(auto& r) { return apart(r.channels); }
 };
 KESTRILO_EXPORT Answer<PTZParam> GetPTZParam(LibInstance& instance, const VideoRequest& device,
                                              const std::vector<int>& channels);
@@ -79,6 +85,11 @@ struct MaintainSet
     std::array<quint8, 4> time{}; ///< hour and minute, then two that belong to the device
 
     bool operator==(const MaintainSet&) const = default;
+    static auto parts(auto& r)
+    {
+        return std::tuple_cat(apart(r.automaintain), together(r.maintainperiod1, r.maintainperiod2),
+                              together(r.time[0], r.time[1]));
+    }
 };
 KESTRILO_EXPORT Answer<MaintainSet> GetMaintainParam(LibInstance& instance, const VideoRequest& device);
 KESTRILO_EXPORT KestriloResult SetMaintainParam(LibInstance& instance, const VideoRequest& device,
@@ -113,6 +124,11 @@ struct VxPlat_SoleAbnormalSet_t
     AlarmOutputs AlarmOutManager{};
 
     bool operator==(const VxPlat_SoleAbnormalSet_t&) const = default;
+    static auto parts(auto& r)
+    {
+        return apart(r.Enable, r.BuzzerMooTime, r.ShowMessage, r.SendEmail, r.AlarmOut, r.AlarmOutTime,
+                     r.AlarmOutManager);
+    }
 };
 struct AbnormalParam
 {
@@ -120,6 +136,7 @@ struct AbnormalParam
     std::vector<VxPlat_SoleAbnormalSet_t> events;
 
     bool operator==(const AbnormalParam&) const = default;
+    static auto parts(auto& r) { return apart(r.events); }
 };
 KESTRILO_EXPORT Answer<AbnormalParam> GetAbnormalParam(LibInstance& instance, const VideoRequest& device);
 KESTRILO_EXPORT KestriloResult SetAbnormalParam(LibInstance& instance, const VideoRequest& device,

@@ -11,6 +11,7 @@ struct VxPlat_SoleOsdSet_t
     QString ChnName;
 
     bool operator==(const VxPlat_SoleOsdSet_t&) const = default;
+    static auto parts(auto& r) { return apart(r.Position, r.Preview, r.ChnName); }
 };
 struct OsdParam
 {
@@ -19,6 +20,7 @@ struct OsdParam
     std::vector<VxPlat_SoleOsdSet_t> channels;
 
     bool operator==(const OsdParam&) const = default;
+    static auto parts(auto& r) { return apart(r.PreviewTimeSet, r.RecordTimeSet, r.channels); }
 };
 KESTRILO_EXPORT Answer<OsdParam> GetOsdParam(LibInstance& instance, const VideoRequest& device,
                                              const std::vector<int>& channels);
@@ -43,12 +45,14 @@ struct VxPlat_SoleVideoCover_t
     std::array<CoverArea, 4> areas{};
 
     bool operator==(const VxPlat_SoleVideoCover_t&) const = default;
+    static auto parts(auto& r) { return apart(r.VideoCoverSwitch, r.areas); }
 };
 struct VideoCoverParam
 {
     std::vector<VxPlat_SoleVideoCover_t> channels;
 
     bool operator==(const VideoCoverParam&) const = default;
+    static auto parts(auto& r) { return apart(r.channels); }
 };
 KESTRILO_EXPORT Answer<VideoCoverParam> GetVideoCover(LibInstance& instance, const VideoRequest& device,
                                                       const std::vector<int>& channels);

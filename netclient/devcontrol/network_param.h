@@ -26,6 +26,12 @@ struct NetworkParamRecord
     QString RouterPwd;
 
     bool operator==(const NetworkParamRecord&) const = default;
+    static auto parts(auto& r)
+    {
+        return apart(r.IPAddr, r.NetMask, r.GateWay, r.Port, r.WebPort, r.NetworkMode, r.UseUPNP, r.Dns1,
+                     r.Dns2, r.PPPOEuser, r.Password, r.APN, r.DialCode, r.WirelessUser, r.WirelessPwd,
+                     r.RouterName, r.RouterPwd);
+    }
 };
 KESTRILO_EXPORT Answer<NetworkParamRecord> GetNetworkParam(LibInstance& instance, const VideoRequest& device);
 KESTRILO_EXPORT KestriloResult SetNetworkParam(LibInstance& instance, const VideoRequest& device,
@@ -44,6 +50,11 @@ struct EmailParamRecord
     quint8 intervaltime = 0;
 
     bool operator==(const EmailParamRecord&) const = default;
+    static auto parts(auto& r)
+    {
+        return apart(r.SMTP, r.SendEmail, r.SendEmailPW, r.RecvEmail, r.Port, r.EmailSwitch, r.SSLSwitch,
+                     r.intervaltime);
+    }
 };
 KESTRILO_EXPORT Answer<EmailParamRecord> GetEmailParam(LibInstance& instance, const VideoRequest& device);
 KESTRILO_EXPORT KestriloResult SetEmailParam(LibInstance& instance, const VideoRequest& device,
@@ -57,6 +68,7 @@ struct MobileParamRecord
     int MobilePort = 0;
 
     bool operator==(const MobileParamRecord&) const = default;
+    static auto parts(auto& r) { return apart(r.MobileUserName, r.MobileUserPwd, r.MobilePort); }
 };
 KESTRILO_EXPORT Answer<MobileParamRecord> GetMobileParam(LibInstance& instance, const VideoRequest& device);
 KESTRILO_EXPORT KestriloResult SetMobileParam(LibInstance& instance, const VideoRequest& device,
@@ -74,6 +86,11 @@ struct PlatformParamRecord
     quint8 CompressFlag = 0;
 
     bool operator==(const PlatformParamRecord&) const = default;
+    static auto parts(auto& r)
+    {
+        return apart(r.PuID, r.PlatformAddr, r.PlatformPort, r.PlatformEnable, r.PlatformSelect,
+                     r.MediaConType, r.CompressFlag);
+    }
 };
 KESTRILO_EXPORT Answer<PlatformParamRecord> GetPlatformParam(LibInstance& instance,
                                                              const VideoRequest& device);
@@ -91,6 +108,10 @@ struct DdnsParamRecord
     quint8 UseDDNS = 0;
 
     bool operator==(const DdnsParamRecord&) const = default;
+    static auto parts(auto& r)
+    {
+        return apart(r.HostName, r.UserName, r.UserPW, r.DDNSUseFlag, r.ServerAddr, r.UseDDNS);
+    }
 };
 KESTRILO_EXPORT Answer<DdnsParamRecord> GetDDNS(LibInstance& instance, const VideoRequest& device);
 KESTRILO_EXPORT KestriloResult SetDDNS(LibInstance& instance, const VideoRequest& device,
@@ -104,6 +125,13 @@ struct ICCardEntry
 
     bool operator==(const ICCardEntry&) const = default;
 };
+/// A card that somebody has removed or replaced stays as it is now: its locks were meant for another.
+inline void applyChanges(ICCardEntry& now, const ICCardEntry& before, const ICCardEntry& wanted)
+{
+    const bool isSameCard = wanted.ICCardID == before.ICCardID;
+    if (!(wanted == before) && !(isSameCard && now.ICCardID != before.ICCardID))
+        now = wanted;
+}
 /// All cards that a vehicle knows; those not in use are empty.
 using ICCardSet = std::array<ICCardEntry, 5>;
 KESTRILO_EXPORT Answer<ICCardSet> GetICCard(LibInstance& instance, const VideoRequest& device);

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "netclient/session/session.h"
+#include "support/records/changes.h"
 #include "support/records/device_node.h"
 
 /// What all settings of devices have in common.

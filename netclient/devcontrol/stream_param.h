@@ -13,12 +13,17 @@ struct VxPlat_SoleSubStreamSet_t
     quint8 SubAudio = 0;
 
     bool operator==(const VxPlat_SoleSubStreamSet_t&) const = default;
+    static auto parts(auto& r)
+    {
+        return apart(r.SubBitrate, r.SubVideo, r.SubResolution, r.SubFps, r.SubAudio);
+    }
 };
 struct SubStreamParam
 {
     std::vector<VxPlat_SoleSubStreamSet_t> channels;
 
     bool operator==(const SubStreamParam&) const = default;
+    static auto parts(auto& r) { return apart(r.channels); }
 };
 KESTRILO_EXPORT Answer<SubStreamParam> GetSubStreamParam(LibInstance& instance, const VideoRequest& device,
                                                          const std::vector<int>& channels);
@@ -35,6 +40,7 @@ struct VxPlat_SoleMainStreamSet_t
     qint8 MainAudio = 0;
 
     bool operator==(const VxPlat_SoleMainStreamSet_t&) const = default;
+    static auto parts(auto& r) { return apart(r.MainBitrate, r.MainResolution, r.MainFps, r.MainAudio); }
 };
 struct MainStreamParam
 {
@@ -44,6 +50,7 @@ struct MainStreamParam
     std::vector<VxPlat_SoleMainStreamSet_t> channels;
 
     bool operator==(const MainStreamParam&) const = default;
+    static auto parts(auto& r) { return apart(r.channels); }
 };
 KESTRILO_EXPORT Answer<MainStreamParam> GetMainStreamParam(LibInstance& instance, const VideoRequest& device,
                                                            const std::vector<int>& channels);
@@ -57,6 +64,7 @@ struct VxPlat_SoleRecordSet_t
     qint8 ChnCloseOrOpen = 0;
 
     bool operator==(const VxPlat_SoleRecordSet_t&) const = default;
+    static auto parts(auto& r) { return apart(r.ChnCloseOrOpen); }
 };
 struct RecordParam
 {
@@ -65,6 +73,7 @@ struct RecordParam
     std::vector<VxPlat_SoleRecordSet_t> channels;
 
     bool operator==(const RecordParam&) const = default;
+    static auto parts(auto& r) { return apart(r.PackTime, r.PreRecordTime, r.channels); }
 };
 KESTRILO_EXPORT Answer<RecordParam> GetRecordParam(LibInstance& instance, const VideoRequest& device,
                                                    const std::vector<int>& channels);
@@ -84,12 +93,14 @@ struct VxPlat_SoleScheduleSet_t
     WeekHours IntelligentHour{};
 
     bool operator==(const VxPlat_SoleScheduleSet_t&) const = default;
+    static auto parts(auto& r) { return bits(r.NormalHour, r.MotionHour, r.AlarmHour, r.IntelligentHour); }
 };
 struct ScheduleParam
 {
     std::vector<VxPlat_SoleScheduleSet_t> channels;
 
     bool operator==(const ScheduleParam&) const = default;
+    static auto parts(auto& r) { return apart(r.channels); }
 };
 KESTRILO_EXPORT Answer<ScheduleParam> GetScheduleParam(LibInstance& instance, const VideoRequest& device,
                                                        const std::vector<int>& channels);

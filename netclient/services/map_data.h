@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "netclient/session/session.h"
+#include "support/records/changes.h"
 #include "support/records/device_node.h"
 #include "support/records/station_node.h"
 
@@ -44,7 +45,20 @@ struct StationAssignment
 {
     UnsealMode mode = UnsealMode::ByPlatform;
     std::vector<QString> stations; ///< their Identifier
+
+    bool operator==(const StationAssignment&) const = default;
 };
+/// The stations belong to the mode, and have no order of their own: they stand in that of their codes.
+inline void applyChanges(StationAssignment& now, const StationAssignment& before,
+                         const StationAssignment& wanted)
+{
+    if (wanted.mode == before.mode && now.mode == before.mode) {
+        applyChanges(now.stations, before.stations, wanted.stations);
+        std::ranges::sort(now.stations);
+    } else if (!(wanted == before)) {
+        now = wanted;
+    }
+}
 KESTRILO_EXPORT Answer<StationAssignment> GetPuMapGasStation(LibInstance& instance,
                                                              const VideoRequest& vehicle);
 KESTRILO_EXPORT KestriloResult SetPuMapGasStation(LibInstance& instance, const VideoRequest& vehicle,

@@ -100,72 +100,39 @@ bool DevicePage::canSet() const
 bool DevicePage::save()
 {
     takeValues();
+    ended.reset();
     if (!mayChange() || !check()) {
         if (holdsValues())
             enter(State::WriteFailed);
         return false;
     }
-    const Sending* last = lastSet(current.PUID);
-    const auto over = std::make_shared<std::promise<void>>();
-    const auto send = [set = makeSet(), before = last ? last->over : std::shared_future<void>(), over] {
-        if (before.valid())
-            before.wait(); // else a busy machine might send the newer one first
-        const KestriloResult result = set();
-        over->set_value();
-        return result;
-    };
-    newestSet = ++setCount;
-    const auto sending = sets.emplace(sets.end());
-    sending->to = current;
-    sending->number = newestSet;
-    sending->over = over->get_future().share();
-    sending->request.start(send, [this, sending, delivery = app.deliveries.begin()](KestriloResult result) {
-        sending->result = result;
-        setEnded(sending->to.PUID);
-    });
-    keepSent();
+    newestSet = onTheirWay[current.PUID] = ++setCount;
+    app.orders.give(
+        current.PUID, makeSet(), this,
+        [this, to = current, number = newestSet](const OrderResult& order) { tellEnd(to, number, order); });
     enter(State::Writing);
     return true;
 }
 
-const DevicePage::Sending* DevicePage::lastSet(const DeviceId& device) const
+void DevicePage::tellEnd(const VideoRequest& to, int number, const OrderResult& order)
 {
-    const Sending* last = nullptr;
-    for (const Sending& set : sets) {
-        if (set.to.PUID == device)
-            last = &set;
-    }
-    return last;
-}
-
-/// Settings end in the order in which they were sent: on a busy machine, results may overtake each other.
-void DevicePage::setEnded(DeviceId device)
-{
-    const auto oldest = [this, &device] {
-        return std::ranges::find(sets, device, [](const Sending& set) { return set.to.PUID; });
-    };
-    for (auto set = oldest(); set != sets.end() && set->result; set = oldest()) {
-        const VideoRequest to = set->to;
-        const int number = set->number;
-        const KestriloResult result = *set->result;
-        sets.erase(set);
-        tellEnd(to, number, result);
-    }
-}
-
-void DevicePage::tellEnd(const VideoRequest& to, int number, KestriloResult result)
-{
-    const bool success = result == KestriloResult::Ok;
     const bool isShown = number == newestSet && isVisible();
+    const bool isNewest = onTheirWay[to.PUID] == number;
     if (number == newestSet) {
-        if (!success)
-            takeBackSent();
-        enter(success ? State::Written : State::WriteFailed);
+        takeValues();
+        ended = order;
+        keptOthers = setEnded(order);
+        showValues();
+        enter(order.isDone() ? State::Written : State::WriteFailed);
     }
     // Newer settings of a page that reads hold all that these did: they tell how it ended.
-    const bool isRepeated = reads && lastSet(to.PUID);
-    if (!success && !isShown && !isRepeated)
-        app.ShowNote(NoteKind::Notice, u"%1: %2"_s.arg(to.PUName, statusOf(State::WriteFailed)));
+    if (!order.isDone() && !isShown && (isNewest || !reads))
+        app.failures.tell(to.PUName, endText(order));
+    if (isNewest)
+        onTheirWay.erase(to.PUID);
+    // What was read meanwhile may be older.
+    if (newestSet == 0 && isVisible() && to.PUID == current.PUID)
+        state == State::Reading ? read() : load();
 }
 
 bool DevicePage::mayClose()
@@ -229,7 +196,18 @@ void DevicePage::enter(State next)
 
 QString DevicePage::status() const
 {
-    return statusOf(state);
+    if (!ended || (state != State::Written && state != State::WriteFailed))
+        return statusOf(state);
+    constexpr quint32 othersWereKept = 2763;
+    return endText(*ended) + (keptOthers ? u' ' + LoadText(othersWereKept) : QString());
+}
+
+QString DevicePage::endText(const OrderResult& order) const
+{
+    if (order.isDone())
+        return statusOf(State::Written);
+    const QString subject = order.end == OrderEnd::Unknown ? LoadText(name) : statusOf(State::WriteFailed);
+    return subject + u": "_s + whyNotDone(order, app.edition().ErrorReport);
 }
 
 QString DevicePage::statusOf(State of) const

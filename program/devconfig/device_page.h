@@ -1,11 +1,9 @@
 #pragma once
 
-#include <future>
-#include <list>
-
 #include "program/devconfig/value_form.h"
 #include "program/state/device_question.h"
 #include "program/state/dunmarrow_app.h"
+#include "program/state/edited_record.h"
 #include "program/views/settings_page.h"
 
 class QLabel;
@@ -64,16 +62,15 @@ protected:
     void readEnded(KestriloResult result);
     /// There is nothing that the page could show; the text says why.
     void foundNothing(quint32 why = 2051);
-    /// Makes the request that sends the settings as they are now.
-    virtual std::function<KestriloResult()> makeSet() = 0;
+    /// Makes the order that sets what the operator has changed until now; from then on that is no change.
+    virtual Orders::Work makeSet() = 0;
+    /// How the latest of those ended. The page holds what the device has now, and what the operator changed
+    /// since. True when others had changed something, too.
+    virtual bool setEnded(const OrderResult& order) = 0;
     /// Whether this user may change this device's settings.
     virtual bool hasRight() const { return current.may(DeviceRight::ChangeSetUp); }
     /// Whether the operator has changed anything since it was read or sent.
     virtual bool isChanged() = 0;
-    /// Settings were sent, and are from now on what the device holds; or not after all.
-    virtual void keepSent() = 0;
-    virtual void takeBackSent() = 0;
-
     /// Whether there is anything to send. Emit stateChanged() when that changes.
     virtual bool isWorthSending() const { return true; }
     /// What the operator typed can be sent; otherwise the page tells why not.
@@ -90,8 +87,10 @@ protected:
         Written,
         WriteFailed
     };
-    /// What there is to say of a state, for the operator.
+    /// What there is to say of a state, for the operator; nothing was sent in those of writing.
     virtual QString statusOf(State of) const;
+    /// The same of settings that were sent.
+    virtual QString endText(const OrderResult& order) const;
 
     void showValues();
     /// Takes what the operator changed into the record.
@@ -105,35 +104,24 @@ protected:
     DeviceQuestion question;
 
 private:
-    /// Settings on their way.
-    struct Sending
-    {
-        VideoRequest to;
-        int number = 0;
-        std::shared_future<void> over; ///< ready when the next ones may follow
-        std::optional<KestriloResult> result;
-        BackgroundRequest request;
-    };
-
     bool holdsValues() const { return state >= State::Ready; }
     /// Even while earlier settings are still on their way.
     bool mayChange() const;
     void enter(State next);
     void readFailed(const QString& why);
-    /// The newest ones on their way to a device; null without any.
-    const Sending* lastSet(const DeviceId& device) const;
-    void setEnded(DeviceId device);
-    void tellEnd(const VideoRequest& to, int number, KestriloResult result);
+    void tellEnd(const VideoRequest& to, int number, const OrderResult& order);
 
     const quint32 name;
     const bool reads;
     const bool writes;
     VideoRequest current;
     State state = State::Empty;
-    QLabel* note; ///< why there is nothing to see
-    std::list<Sending> sets;
-    int newestSet = 0; ///< 0: it is no concern of the page any more
+    QLabel* note;                     ///< why there is nothing to see
+    std::optional<OrderResult> ended; ///< what became of the latest settings
+    bool keptOthers = false;          ///< others had changed something, too
+    int newestSet = 0;                ///< 0: it is no concern of the page any more
     int setCount = 0;
+    std::map<DeviceId, int> onTheirWay; ///< the newest to each device
 };
 
 /// A page for one record of settings. Without a function to read it, the record begins empty.
@@ -164,40 +152,45 @@ protected:
     void beginRead() override
     {
         if (!get) {
-            values = stored = {};
+            record.read({});
             return readEnded(KestriloResult::Ok);
         }
-        const Get ask = request();
+        ask = request();
         if (!ask)
             return foundNothing();
-        question.start([ask, &library = app.library, to = device()] { return ask(library, to); },
+        question.start([ask = ask, &library = app.library, to = device()] { return ask(library, to); },
                        [this](const Answer<Param>& answer) {
                            if (answer)
-                               values = stored = *answer;
+                               record.read(*answer);
                            if (answer && !valuesRead())
                                foundNothing();
                            else
                                readEnded(answer.result);
                        });
     }
-    std::function<KestriloResult()> makeSet() override
+    Orders::Work makeSet() override
     {
-        return [set = set, &library = app.library, to = device(), values = values] {
-            return set(library, to, values);
-        };
+        typename EditedRecord<Param>::Get read;
+        if (ask)
+            read = [ask = ask, &library = app.library, to = device()] { return ask(library, to); };
+        return record.set(read, [set = set, &library = app.library, to = device()](const Param& param) {
+            return set(library, to, param);
+        });
     }
-    bool isChanged() override { return !(values == stored); }
-    void keepSent() override { before = std::exchange(stored, values); }
-    void takeBackSent() override { stored = before; }
+    bool setEnded(const OrderResult& order) override { return record.setEnded(order); }
+    bool isChanged() override { return record.isChanged(); }
 
     /// As the device holds them.
-    const Param& held() const { return stored; }
+    const Param& told() const { return record.told(); }
 
-    Param values{}; ///< as the operator wants them, after takeValues()
+private:
+    EditedRecord<Param> record;
+
+protected:
+    Param& values = record.values; ///< as the operator wants them, after takeValues()
     Get get;
 
 private:
     Set set;
-    Param stored{};
-    Param before{}; ///< the same, before the last Set
+    Get ask; ///< as the values were read
 };

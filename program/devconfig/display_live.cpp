@@ -24,7 +24,7 @@ bool CDisplayLive::check()
 {
     for (int index = 0; index < names().size(); ++index) {
         const Camera& camera = itemAt(index);
-        const auto before = std::ranges::find(held().channels, camera.channel, &Camera::channel);
+        const auto before = std::ranges::find(told().channels, camera.channel, &Camera::channel);
         if (camera.ChnName == before->ChnName || camera.ChnName.size() <= longestName)
             continue;
         choice->setIndex(index);

@@ -66,13 +66,6 @@ KestriloResult setLocks(LibInstance& library, const VideoRequest& vehicle, const
 }
 } // namespace
 
-bool ElectronicLocks::operator==(const ElectronicLocks& other) const
-{
-    return std::ranges::equal(places, other.places, [](const ELockEntry& one, const ELockEntry& two) {
-        return one.LockFlag == two.LockFlag && one.LockId == two.LockId;
-    });
-}
-
 CNetworkLock::CNetworkLock(CDunmarrowApp& app) : ParamPage(app, 765, getLocks, setLocks)
 {
     auto table = new QWidget;
@@ -132,7 +125,7 @@ void CNetworkLock::listFreeLocks(size_t place)
 {
     QComboBox* box = rows[place].id;
     const QString current = box->currentText();
-    QStringList free{held().places[place].LockId};
+    QStringList free{told().places[place].LockId};
     free += values.found;
     free.removeDuplicates();
     free.removeAll(QString());

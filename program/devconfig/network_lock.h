@@ -13,7 +13,8 @@ struct ElectronicLocks
     ELockSet places;   ///< the place is also the index
     QStringList found; ///< ids of the locks that the controller can reach
 
-    bool operator==(const ElectronicLocks& other) const;
+    bool operator==(const ElectronicLocks& other) const { return places == other.places; }
+    static auto parts(auto& locks) { return apart(locks.places); }
 };
 
 /// Which electronic lock is at which place of a vehicle.

@@ -220,8 +220,13 @@ void CBottomChildPreview::AddVehicleEvent(const QString& time, const DeviceId& v
     // Whoever opens the list finds the newest event chosen.
     if (!lastEvents->currentItem() || !lastEvents->isVisible())
         lastEvents->setCurrentItem(row);
-    if (lastEvents->currentItem() == row)
-        showHistory();
+    if (lastEvents->currentItem() != row)
+        return;
+    const int top = events->verticalScrollBar()->value();
+    showHistory();
+    if (top > 0) // what is in view stays there
+        events->scrollToItem(events->topLevelItem(std::min(top + 1, events->topLevelItemCount() - 1)),
+                             QAbstractItemView::PositionAtTop);
 }
 
 void CBottomChildPreview::showHistory()

@@ -79,7 +79,6 @@ void CDeviceTreeCtrl::ResetContent()
 {
     talk.end();
     snapshots.clear();
-    switching.clear();
     followed = tracked = {};
     DeviceTreeView::ResetContent();
     loading->tell({});
@@ -292,14 +291,20 @@ void CDeviceTreeCtrl::addChannelCommands(QMenu& menu, const VideoRequest& channe
 
 void CDeviceTreeCtrl::switchOutput(const VideoRequest& output, bool on)
 {
-    const auto request = switching.emplace(switching.end());
-    request->start([&library = app.library, output, on] { return IoControl(library, output, on); },
-                   [this, request, name = output.PUName + u'\n' + output.GUName](KestriloResult result) {
-                       switching.erase(request);
-                       const quint32 why = result == KestriloResult::Refused ? noRightToSwitch : 1904;
-                       if (result != KestriloResult::Ok)
-                           app.ShowNote(NoteKind::Notice, name + u'\n' + LoadText(why));
-                   });
+    app.orders.give(
+        output.GUID,
+        [&library = app.library, output, on] {
+            return giveOrder([&] { return IoControl(library, output, on); });
+        },
+        this,
+        [this, name = output.PUName + u' ' + output.GUName](const OrderResult& order) {
+            constexpr quint32 notSwitched = 1904;
+            const QString& report = app.edition().ErrorReport;
+            if (order.result == KestriloResult::Refused)
+                app.failures.tell(name, LoadText(noRightToSwitch));
+            else if (!order.isDone())
+                app.failures.tell(name, endText(order, {}, LoadText(notSwitched), report));
+        });
 }
 
 void CDeviceTreeCtrl::takeSnapshots(const VideoRequest& device)

@@ -72,7 +72,6 @@ private:
     FootNote* loading; ///< how it goes while the tree is loaded anew
     TalkBack talk;
     std::list<BackgroundRequest> snapshots;
-    std::list<BackgroundRequest> switching; ///< outputs
     DeviceId followed;                      ///< by the map
     DeviceId tracked;                       ///< its way is drawn
     std::optional<bool> checkedByClick;     ///< the click has chosen vehicles for the map, or hidden them

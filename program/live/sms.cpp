@@ -356,19 +356,30 @@ void CDlgSMS::showSending(int done, int all)
 }
 
 /// It may come long after the operator went on to other things: no message box takes them away from it.
-void CDlgSMS::showResult(const std::vector<VideoRequest>& failed)
+void CDlgSMS::showResult(const std::vector<VideoRequest>& failed, const std::vector<VideoRequest>& unknown)
 {
     constexpr size_t mostNames = 50;
+    constexpr quint32 done = 1057, notDone = 1056, mayBeDone = 2760;
     progress->hide();
     sendButton->setText(LoadText(1052));
-    Draft* sent = std::exchange(sending, nullptr);
-    sent->isSent = failed.empty() && sent->text == sentText;
+    const bool isSent = failed.empty() && unknown.empty();
+    Draft* message = std::exchange(sending, nullptr);
+    message->isSent = isSent && message->text == sentText;
     forgetDrafts();
-    if (!isVisible())
-        app.ShowNote(NoteKind::Notice, LoadText(249) + u'\n' + LoadText(failed.empty() ? 1057 : 1056));
-    if (failed.empty()) // in a closed window it would stand beside the next recipients
-        return tell(isVisible() ? LoadText(1057) : QString(), Theme::Look::Status);
-    tell(namesOf(failed, mostNames) + u' ' + LoadText(1056), Theme::Look::Error);
+    if (isSent) {
+        if (!isVisible())
+            app.ShowNote(NoteKind::Notice, LoadText(249) + u'\n' + LoadText(done));
+        // In a closed window it would stand beside the next recipients.
+        return tell(isVisible() ? LoadText(done) : QString(), Theme::Look::Status);
+    }
+    QStringList lines;
+    for (const auto& [vehicles, text] : {std::pair(&failed, notDone), {&unknown, mayBeDone}}) {
+        if (!vehicles->empty())
+            lines += namesOf(*vehicles, mostNames) + u' ' + LoadText(text);
+        for (const VideoRequest& vehicle : isVisible() ? std::vector<VideoRequest>() : *vehicles)
+            app.failures.tell(vehicle.PUName, LoadText(249) + u": "_s + LoadText(text));
+    }
+    tell(lines.join(u'\n'), Theme::Look::Error);
 }
 
 void CDlgSMS::forgetResult()

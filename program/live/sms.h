@@ -68,7 +68,7 @@ private:
     void limitText();
     void send();
     void showSending(int done, int all);
-    void showResult(const std::vector<VideoRequest>& failed);
+    void showResult(const std::vector<VideoRequest>& failed, const std::vector<VideoRequest>& unknown);
     void tell(const QString& text, Theme::Look look);
     void showRight();
 

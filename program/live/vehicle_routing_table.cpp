@@ -19,6 +19,16 @@ using namespace Qt::StringLiterals;
 namespace {
 constexpr int codeColumn = 2;
 constexpr size_t mostStations = 150;
+
+/// With stations only where they count, in the order of their codes.
+Answer<StationAssignment> readAssignment(LibInstance& library, const VideoRequest& vehicle)
+{
+    Answer<StationAssignment> answer = GetPuMapGasStation(library, vehicle);
+    if (answer->mode != UnsealMode::AtStations)
+        answer.value.stations.clear();
+    std::ranges::sort(answer.value.stations);
+    return answer;
+}
 } // namespace
 
 CVehicleRoutingTable::CVehicleRoutingTable(CDunmarrowApp& app, QWidget* parent)
@@ -128,22 +138,21 @@ void CVehicleRoutingTable::LoadAssignment()
     applyButton->setEnabled(false);
     statusEnd.stop();
     status->setText(LoadText(2190));
-    reading.start(
-        [&library = app.library, vehicle = vehicle] { return GetPuMapGasStation(library, vehicle); },
-        [this](const Answer<StationAssignment>& answer) {
-            if (!answer) {
-                status->setText(LoadText(1220));
-                return;
-            }
-            if (answer->mode == UnsealMode::AtStations)
-                showStations(answer->stations);
-            if (answer->mode >= UnsealMode::ByPlatform && answer->mode <= UnsealMode::AtStations)
-                setMode(answer->mode);
-            stored = shown();
-            assignment->setEnabled(true);
-            applyButton->setEnabled(true);
-            status->clear();
-        });
+    latest = 0;
+    reading.start([&library = app.library, vehicle = vehicle] { return readAssignment(library, vehicle); },
+                  [this](const Answer<StationAssignment>& answer) {
+                      if (!answer) {
+                          status->setText(LoadText(1220));
+                          return;
+                      }
+                      showStations(answer->stations);
+                      if (answer->mode >= UnsealMode::ByPlatform && answer->mode <= UnsealMode::AtStations)
+                          setMode(answer->mode);
+                      record.read(shown());
+                      assignment->setEnabled(true);
+                      applyButton->setEnabled(true);
+                      status->clear();
+                  });
 }
 
 /// Only where the vehicle itself unseals does it need stations.
@@ -207,34 +216,50 @@ void CVehicleRoutingTable::removeChecked()
 
 bool CVehicleRoutingTable::apply()
 {
-    StationAssignment wanted = shown();
-    if (const auto any = app.stations.GetFirstStation(); any && mode != UnsealMode::AtStations)
-        wanted.stations = {any->Identifier}; // the platform wants one in any case
-    if (wanted.stations.empty() || wanted.stations.size() > mostStations) {
+    record.values = shown();
+    // In other modes the platform wants one, too.
+    const QString any = app.stations.GetFirstStation().value_or(GIS_FIXED_POINT()).Identifier;
+    const size_t count = mode == UnsealMode::AtStations ? record.values.stations.size() : !any.isEmpty();
+    if (count == 0 || count > mostStations) {
         const QString limit = u',' + fillText(LoadText(1342), {int(mostStations)});
-        tell(LoadText(1336) + (wanted.stations.empty() ? QString() : limit));
+        tell(LoadText(1336) + (count == 0 ? QString() : limit));
         return false;
     }
-
-    stored = shown();
+    const auto get = [&library = app.library, vehicle = vehicle] { return readAssignment(library, vehicle); };
+    const auto set = [&library = app.library, vehicle = vehicle, any](StationAssignment next) {
+        if (next.mode != UnsealMode::AtStations)
+            next.stations = {any};
+        const bool isPossible = !next.stations.empty() && next.stations.size() <= mostStations;
+        return isPossible ? SetPuMapGasStation(library, vehicle, next) : KestriloResult::Failed;
+    };
     applyButton->setEnabled(false);
-    const auto request = writing.emplace(writing.end());
-    request->start([&library = app.library, vehicle = vehicle,
-                    wanted] { return SetPuMapGasStation(library, vehicle, wanted); },
-                   [this, request, delivery = app.deliveries.begin(), PUID = vehicle.PUID,
-                    name = vehicle.PUName](KestriloResult result) {
-                       writing.erase(request);
-                       const QString text = LoadText(result == KestriloResult::Ok ? 1057 : 1336);
-                       if (isVisible() && vehicle.PUID == PUID) {
-                           if (result != KestriloResult::Ok)
-                               stored.reset();
-                           applyButton->setEnabled(assignment->isEnabled());
-                           tell(text);
-                       } else { // the operator has gone on
-                           app.ShowNote(NoteKind::Notice, name + u'\n' + text);
-                       }
-                   });
+    latest = ++orders;
+    app.orders.give(vehicle.PUID, record.set(get, set), this,
+                    [this, number = latest, name = vehicle.PUName](const OrderResult& order) {
+                        if (number == latest)
+                            return applied(order);
+                        // The operator has gone on.
+                        if (order.isDone())
+                            app.ShowNote(NoteKind::Notice, name + u'\n' + LoadText(1057));
+                        else
+                            app.failures.tell(name,
+                                              endText(order, {}, LoadText(1336), app.edition().ErrorReport));
+                    });
     return true;
+}
+
+void CVehicleRoutingTable::applied(const OrderResult& order)
+{
+    constexpr quint32 othersWereKept = 2763;
+    record.values = shown();
+    const bool hasOthers = record.setEnded(order);
+    if (!(record.values == shown())) {
+        showStations(record.values.stations);
+        setMode(record.values.mode);
+    }
+    applyButton->setEnabled(assignment->isEnabled());
+    tell(endText(order, LoadText(hasOthers ? othersWereKept : 1057), LoadText(1336),
+                 app.edition().ErrorReport));
 }
 
 void CVehicleRoutingTable::tell(const QString& text)
@@ -245,9 +270,7 @@ void CVehicleRoutingTable::tell(const QString& text)
 
 bool CVehicleRoutingTable::isChanged() const
 {
-    const StationAssignment now = shown();
-    const bool isStored = stored && stored->mode == now.mode && stored->stations == now.stations;
-    return assignment->isEnabled() && !isStored;
+    return assignment->isEnabled() && !(shown() == record.told());
 }
 
 bool CVehicleRoutingTable::mayClose()
@@ -271,6 +294,7 @@ void CVehicleRoutingTable::closeEvent(QCloseEvent* event)
         return;
     }
     assignment->setEnabled(false);
+    latest = 0;
     reading.cancel();
     showStations({});
     tree->stations().setChecked({});

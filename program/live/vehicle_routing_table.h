@@ -1,9 +1,9 @@
 #pragma once
 
 #include <array>
-#include <list>
 
 #include "netclient/services/map_data.h"
+#include "program/state/edited_record.h"
 #include "program/views/popup_window.h"
 #include "program/views/station_tree_view.h"
 
@@ -43,12 +43,15 @@ private:
     void removeChecked();
     /// False, and the window tells why, when this can't be what a vehicle has.
     bool apply();
+    void applied(const OrderResult& order);
     void tell(const QString& text);
 
     CDunmarrowApp& app;
     VideoRequest vehicle;
     UnsealMode mode = UnsealMode::ByPlatform;
-    std::optional<StationAssignment> stored; ///< what the vehicle has; unknown after a failure
+    EditedRecord<StationAssignment> record;
+    int latest = 0; ///< number of the order for this vehicle that the window waits for
+    int orders = 0;
 
     QLabel* positionLabel;
     QLabel* positionText;
@@ -65,6 +68,5 @@ private:
     QPushButton* applyButton;
 
     BackgroundRequest reading;
-    std::list<BackgroundRequest> writing; ///< also for vehicles that were shown before
     QTimer statusEnd;
 };

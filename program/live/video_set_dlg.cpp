@@ -113,27 +113,32 @@ void CVideoSetDlg::write()
     for (const Row& row : rows)
         colours.*row.value = quint8(row.slider->value());
     if (const auto writer = writers.find(camera.GUID); writer != writers.end())
-        writer->second.next = colours;
+        writer->second = colours;
     else
         send(camera, colours);
 }
 
 void CVideoSetDlg::send(const VideoRequest& to, const VxPlat_SoleColorSet_t& colours)
 {
-    writers[to.GUID].request.start(
-        [&library = app.library, to, colours] { return SetColorParam(library, to, colours); },
-        [this, to](KestriloResult result) { onWritten(to, result); });
+    writers[to.GUID].reset();
+    const auto work = [&library = app.library, to, colours] {
+        const auto look = [&]() -> std::optional<bool> {
+            const auto held = GetColorParam(library, to);
+            return held ? std::optional(*held == colours) : std::nullopt;
+        };
+        return giveOrder([&] { return SetColorParam(library, to, colours); }, look);
+    };
+    app.orders.give(to.GUID, work, this, [this, to](const OrderResult& order) { onWritten(to, order); });
 }
 
-void CVideoSetDlg::onWritten(const VideoRequest& to, KestriloResult result)
+void CVideoSetDlg::onWritten(const VideoRequest& to, const OrderResult& order)
 {
-    const bool success = result == KestriloResult::Ok;
-    if (!success)
-        app.ShowNote(NoteKind::Notice, to.GUName + u'\n' + LoadText(1900));
-    if (const auto next = std::exchange(writers[to.GUID].next, std::nullopt))
+    if (!order.isDone())
+        app.failures.tell(to.GUName, endText(order, {}, LoadText(1900), app.edition().ErrorReport));
+    if (const auto next = std::exchange(writers[to.GUID], std::nullopt))
         return send(to, *next);
     writers.erase(to.GUID);
-    if (isVisible() && to.GUID == camera.GUID && !(success && state == State::Ready))
+    if (isVisible() && to.GUID == camera.GUID && !(order.isDone() && state == State::Ready))
         read();
 }
 

@@ -40,7 +40,7 @@ private:
     void read();
     void write();
     void send(const VideoRequest& to, const VxPlat_SoleColorSet_t& colours);
-    void onWritten(const VideoRequest& to, KestriloResult result);
+    void onWritten(const VideoRequest& to, const OrderResult& order);
     void showValues(const VxPlat_SoleColorSet_t& colours);
     enum class State
     {
@@ -58,12 +58,7 @@ private:
     QPushButton* button; ///< restores the defaults; after a failure, reads again
     State state = State::Empty;
 
-    /// What a camera is told now, and what it is to be told after that.
-    struct Writer
-    {
-        BackgroundRequest request;
-        std::optional<VxPlat_SoleColorSet_t> next;
-    };
     DeviceQuestion reading;
-    std::map<DeviceId, Writer> writers; ///< for as long as there is something to tell
+    /// For each camera that is told something now, what it is to be told after that.
+    std::map<DeviceId, std::optional<VxPlat_SoleColorSet_t>> writers;
 };

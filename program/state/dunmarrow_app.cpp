@@ -142,6 +142,7 @@ void CDunmarrowApp::SignOut()
 
 void CDunmarrowApp::endSession()
 {
+    orders.withdraw();
     CancelWaitting(library);
     logout.start(
         [&library = library] {

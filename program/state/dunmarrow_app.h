@@ -18,6 +18,7 @@
 #include "program/state/map_choice.h"
 #include "program/state/notification_intake.h"
 #include "program/state/operation_log.h"
+#include "program/state/orders.h"
 #include "program/state/preview_plans.h"
 #include "program/state/station_tree.h"
 #include "program/state/sys_config.h"
@@ -74,6 +75,7 @@ public:
     OperationLog log;
     Failures failures{log};
     Deliveries deliveries;
+    Orders orders{deliveries};
 
     CManageList devices;
     DeviceTree deviceTree;

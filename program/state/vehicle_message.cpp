@@ -7,22 +7,25 @@
 void VehicleMessage::send(const std::vector<VideoRequest>& recipients, const QString& text, int purpose)
 {
     vehicles = recipients;
-    confirmed.assign(vehicles.size(), false);
+    ends.assign(vehicles.size(), std::nullopt);
+    begun = std::make_shared<std::vector<std::atomic<bool>>>(vehicles.size());
     const QString message = QString(text).replace(u'\n', u' ');
     onTheirWay.clear();
     for (const VideoRequest& vehicle : vehicles)
         onTheirWay.push_back(deliveries.begin(fillText(LoadText(2743), {vehicle.PUName})));
     emit progress(0, int(vehicles.size()));
     for (size_t i = 0; i < vehicles.size(); ++i) {
-        requests.add([&library = library, vehicle = vehicles[i], message,
-                      purpose] { return SetPUMessage(library, vehicle, message, purpose); },
-                     [this, i](KestriloResult result) {
-                         confirmed[i] = result == KestriloResult::Ok;
-                         onTheirWay[i].reset();
-                         emit progress(int(requests.done()), int(requests.all()));
-                         if (!requests.isRunning())
-                             finish();
-                     });
+        const auto write = [&library = library, vehicle = vehicles[i], message, purpose, i, begun = begun] {
+            (*begun)[i] = true;
+            return carryOut([&] { return SetPUMessage(library, vehicle, message, purpose); });
+        };
+        requests.add(write, [this, i](OrderEnd end) {
+            ends[i] = end;
+            onTheirWay[i].reset();
+            emit progress(int(requests.done()), int(requests.all()));
+            if (!requests.isRunning())
+                finish();
+        });
     }
 }
 
@@ -36,12 +39,13 @@ void VehicleMessage::cancel()
 
 void VehicleMessage::finish()
 {
-    std::vector<VideoRequest> failed;
+    std::vector<VideoRequest> failed, unknown;
     for (size_t i = 0; i < vehicles.size(); ++i) {
-        if (!confirmed[i])
-            failed.push_back(vehicles[i]);
+        const OrderEnd end = ends[i].value_or((*begun)[i] ? OrderEnd::Unknown : OrderEnd::NotDone);
+        if (end != OrderEnd::Done)
+            (end == OrderEnd::Unknown ? unknown : failed).push_back(vehicles[i]);
     }
     vehicles.clear();
     onTheirWay.clear();
-    emit finished(failed);
+    emit finished(failed, unknown);
 }

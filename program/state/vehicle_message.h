@@ -1,5 +1,7 @@
 #pragma once
 
+#include <atomic>
+
 #include <QObject>
 #include <QStringList>
 
@@ -25,14 +27,14 @@ public:
     };
     /// Line breaks are sent as blanks. Only one message is on its way at a time.
     void send(const std::vector<VideoRequest>& vehicles, const QString& text, int purpose);
-    /// Vehicles that it has not reached yet don't get it, and count as failed.
+    /// Vehicles to which it was not sent yet don't get it, and count as failed.
     void cancel();
     bool isRunning() const { return !vehicles.empty(); }
 
 signals:
     void progress(int done, int all);
-    /// With the vehicles that did not confirm it, in the order in which they were given.
-    void finished(const std::vector<VideoRequest>& failed);
+    /// With the vehicles that did not get it, and those that may have got it, but did not answer.
+    void finished(const std::vector<VideoRequest>& failed, const std::vector<VideoRequest>& unknown);
 
 private:
     void finish();
@@ -40,7 +42,8 @@ private:
     LibInstance& library;
     Deliveries& deliveries;
     GroupRequests requests;
-    std::vector<VideoRequest> vehicles;            ///< none when no message is on its way
-    std::vector<bool> confirmed;                   ///< by each of them
-    std::vector<std::shared_ptr<void>> onTheirWay; ///< to each, until it has answered
+    std::vector<VideoRequest> vehicles;                    ///< none when no message is on its way
+    std::vector<std::optional<OrderEnd>> ends;             ///< of each of them, once it is known
+    std::shared_ptr<std::vector<std::atomic<bool>>> begun; ///< to be sent, each of them
+    std::vector<std::shared_ptr<void>> onTheirWay;         ///< to each, until it has answered
 };

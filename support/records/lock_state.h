@@ -58,5 +58,7 @@ struct ELockEntry
     int Id = -1;           ///< place of the lock, 0 to 11; -1: the controller told of none
     bool LockFlag = false; ///< the place is in use
     QString LockId;        ///< six characters
+
+    bool operator==(const ELockEntry&) const = default;
 };
 using ELockSet = std::array<ELockEntry, 12>;

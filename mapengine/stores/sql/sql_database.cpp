@@ -178,7 +178,8 @@ void SqlDatabase::EndStep(bool keep)
         undoAll();
         if (connection)
             connection->Undo();
-        throw;
+        if (keep)
+            throw; // else what has failed before is told, and this with the next step
     }
 }
 

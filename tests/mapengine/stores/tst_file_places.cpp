@@ -42,6 +42,7 @@ void FilePlacesTest::systemsOfOthers_data()
     QTest::newRow("Tennessee, feet") << 2204 << PointD(2000000, 100000) << PointD(-86, 34.666666);
     QTest::newRow("Iowa, feet") << 3417 << PointD(4921250, 3280833.3333) << PointD(-93.5, 41.5);
     QTest::newRow("Switzerland") << 2056 << PointD(2600000, 1200000) << PointD(7.438632, 46.951083);
+    QTest::newRow("Vietnam") << 3405 << PointD(587000, 2325000) << PointD(105.839104, 21.022726);
     QTest::newRow("Britain") << 27700 << PointD(530000, 180000) << PointD(-0.128354, 51.503991);
     QTest::newRow("Tokyo's plane grid") << 30169 << PointD(0, 0) << PointD(139.830098, 36.003238);
     // Its shifts hold for single basins: none is made.
@@ -76,6 +77,9 @@ void FilePlacesTest::systemsOfOthers()
     QFETCH(const PointD, stored);
     QFETCH(const PointD, place);
     for (const QString& name : {u"theirs.shp"_s, u"theirs.tab"_s}) {
+        constexpr int vietnam = 3405;
+        if (system == vietnam && name.endsWith(u"tab"_s))
+            continue; // other programs leave its datum out there
         const QString path = folder.filePath(name);
         FileOfOthers(path, system).Add(stored);
         QVERIFY2(isNear(placeHere(path), place), qPrintable(name));

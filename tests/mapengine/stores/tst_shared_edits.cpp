@@ -25,6 +25,7 @@ private slots:
     void openingCostsNoEdit();
     void doneIsDone_data() { databases(); }
     void doneIsDone();
+    void reasonsAreTold();
 
 private:
     void databases()
@@ -140,6 +141,18 @@ void SharedEditsTest::doneIsDone()
     QCOMPARE(openDataset(path, u"changed"_s)->GetFeildList().size(), 2u);
     QCOMPARE(changed->GetAllFeatureId().size(), 1u);
     QCOMPARE(edited->GetAllFeatureId().size(), 1u); // what it had changed was saved with the other one
+}
+
+/// Also when the file itself undoes everything for it.
+void SharedEditsTest::reasonsAreTold()
+{
+    const Provider edited = create(folder.filePath(u"reasons.dbx"_s), u"edited"_s);
+    QVERIFY(edited->BeginEdit() && addPoint(*edited));
+    QVERIFY(!edited->ExecSql(u"UPDATE edited SET the_geom=GeomFromText('LINESTRING(0 0,1 1)',4326)"_s));
+    QVERIFY2(edited->GetError().contains(u"constraint"_s), qPrintable(edited->GetError()));
+    QVERIFY(!addPoint(*edited));
+    QVERIFY2(edited->GetError().contains(u"undone"_s), qPrintable(edited->GetError()));
+    QVERIFY(!save(*edited).isEmpty());
 }
 
 QTEST_MAIN(SharedEditsTest)

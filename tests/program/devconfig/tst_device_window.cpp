@@ -58,8 +58,8 @@ struct Window : Client
     explicit Window(const QString& user = u"admin"_s) : Client({.vehicles = 4}, user)
     {
         addDevicePages(*window, app);
-        QObject::connect(&app, &CDunmarrowApp::note,
-                         [this](NoteKind, const QString& text) { notes += text; });
+        QObject::connect(&app.failures, &Failures::told,
+                         [this] { failures += app.failures.unread().back().subject; });
         window->OpenDevice(cameras.front());
     }
     template <typename Page>
@@ -81,7 +81,7 @@ struct Window : Client
     }
 
     std::unique_ptr<CPageRemoteParam> window = std::make_unique<CPageRemoteParam>(nullptr);
-    QStringList notes;
+    QStringList failures; ///< that no window tells
 };
 
 void drag(QWidget* picture, const QPoint& from, const QPoint& to)
@@ -446,7 +446,7 @@ void DeviceWindowTest::whatIsSentArrivesBeforeTheSessionEnds()
     client.app.SignOut();
     QTRY_COMPARE(signedOut.size(), 1);
     QCOMPARE(client.platform.received("SetOsdSet").size(), size_t(1));
-    QCOMPARE(client.notes, QStringList()); // that it failed
+    QCOMPARE(client.failures, QStringList());
 }
 
 void DeviceWindowTest::halfAddressesAreNotSent()
@@ -518,21 +518,21 @@ void DeviceWindowTest::failuresAreToldElsewhere()
     client.open<CDisplayLive>();
     QTRY_VERIFY(page->canSet());
     QCOMPARE(client.platform.received("SetRecordSet").size(), 2U);
-    QCOMPARE(client.notes.size(), 0);
+    QCOMPARE(client.failures.size(), 0);
     client.open<CRecordParam>();
 
     client.platform.reply("SetRecordSet", {.code = 1});
     QVERIFY(page->save());
     QVERIFY(!page->canSet());
     client.open<CDisplayLive>();
-    QTRY_COMPARE(client.notes.size(), 1);
-    QVERIFY(client.notes.front().startsWith(client.cameras.front().PUName));
+    QTRY_COMPARE(client.failures.size(), 1);
+    QVERIFY(client.failures.front() == client.cameras.front().PUName);
 
     // In view, the page itself tells it.
     client.open<CRecordParam>();
     QVERIFY(page->save());
     QTRY_VERIFY(page->hasFailed());
-    QCOMPARE(client.notes.size(), 1);
+    QCOMPARE(client.failures.size(), 1);
 
     // Other defaults that are restored next don't say it again.
     const Answers answers(true);
@@ -546,7 +546,7 @@ void DeviceWindowTest::failuresAreToldElsewhere()
     }
     QTRY_VERIFY(defaults->canSet());
     QVERIFY(!defaults->hasFailed());
-    QCOMPARE(client.notes.size(), 2);
+    QCOMPARE(client.failures.size(), 2);
 }
 
 void DeviceWindowTest::nothingIsSetWithoutTheRight()

@@ -246,9 +246,7 @@ void EveryPageTest::silentDevicesHoldUpNobody()
     client.window->OpenDevice(silent);
     client.window->SelectPage(pages.front());
     QTRY_VERIFY(pages.front()->canSet());
-    QStringList notes;
-    connect(&client.app, &CDunmarrowApp::note,
-            [&notes](NoteKind, const QString& text) { notes.append(text); });
+    const std::vector<Failure>& failures = client.app.failures.unread();
 
     // Its platform waits with the client for a device that went off line.
     QSignalSpy subscribed(&client.app.intake, &NotificationIntake::subscribed);
@@ -271,10 +269,10 @@ void EveryPageTest::silentDevicesHoldUpNobody()
     client.window->SelectPage(names);
     QTRY_VERIFY_WITH_TIMEOUT(names->canSet(), 9'000);
     QCOMPARE(names->findChild<QLineEdit*>()->text(), camerasOf(client.app, next.PUID).front().GUName);
-    QVERIFY(notes.isEmpty());
+    QVERIFY(failures.empty());
     // What was sent is not forgotten.
-    QTRY_COMPARE_WITH_TIMEOUT(notes.size(), 1, 30'000);
-    QVERIFY(notes.front().contains(silent.PUName));
+    QTRY_COMPARE_WITH_TIMEOUT(failures.size(), 1, 30'000);
+    QCOMPARE(failures.front().subject, silent.PUName);
 }
 
 QTEST_MAIN(EveryPageTest)

@@ -222,7 +222,7 @@ void TerminalPageTest::saysWhyNothingWasSaved()
     open(page, vehicle);
     const auto says = [&page](const QString& text) {
         return std::ranges::any_of(page.findChildren<QLabel*>(),
-                                   [&text](const QLabel* label) { return label->text() == text; });
+                                   [&text](const QLabel* label) { return label->text().startsWith(text); });
     };
     QTRY_VERIFY(says(vehicle.PUName + LoadText(492)));
     QVERIFY(!save->isEnabled()); // it would get the values of another one

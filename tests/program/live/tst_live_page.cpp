@@ -192,6 +192,8 @@ void LivePageTest::keepsTheLatestAlarms()
     const DeviceId other = live.cameras.back().PUID;
     emit events.vehicleEvent(u"13"_s, other, u"event 13"_s);
     QCOMPARE(ofOne->topLevelItemCount(), 10);
+    ofOne->verticalScrollBar()->setValue(2);
+    QCOMPARE(ofOne->itemAt(0, 0)->text(2), u"event 10"_s);
     const auto rows = [last] {
         QStringList texts;
         for (int row = 0; row < last->topLevelItemCount(); ++row)
@@ -200,6 +202,7 @@ void LivePageTest::keepsTheLatestAlarms()
     };
     QCOMPARE(rows(), u"2/13 1/12"_s);
     emit events.vehicleEvent(u"14"_s, vehicle, u"event 14"_s);
+    QCOMPARE(ofOne->itemAt(0, 0)->text(2), u"event 10"_s);
     QCOMPARE(rows(), u"2/14 1/13"_s);
     QVERIFY(last->currentItem() == last->topLevelItem(0) && last->topLevelItem(0)->isSelected());
     last->SortColumn(5, true);

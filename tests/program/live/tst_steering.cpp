@@ -423,7 +423,7 @@ void SteeringTest::theZoomFrameIsWhatTheWindowShows()
 
 void SteeringTest::coloursAreTheCamerasOwn()
 {
-    Client client;
+    Client client({.vehicles = 8}, u"admin"_s);
     DemoPlatform& platform = client.platform;
     CVideoSetDlg panel(client.app);
     const QList<QSlider*> sliders = panel.findChildren<QSlider*>();
@@ -447,7 +447,7 @@ void SteeringTest::coloursAreTheCamerasOwn()
     QTRY_COMPARE(brightness(), 11);
 
     // All values go to the camera, whatever is selected by then.
-    platform.reply("SetColorSet", {.delay = 300ms, .document = ""}, 1);
+    platform.reply("SetColorSet", {.delay = 300ms}, 1);
     sliders[1]->setValue(20);
     answer(client.cameras[1], 33, 0ms);
     panel.ShowCamera(client.cameras[1]);
@@ -457,12 +457,11 @@ void SteeringTest::coloursAreTheCamerasOwn()
     QVERIFY(sent.contains("<Brightness>20</Brightness><Chroma>0</Chroma>"));
 
     // After a failure the panel shows what the camera has.
-    QSignalSpy notes(&client.app, &CDunmarrowApp::note);
     platform.reply("SetColorSet", {.code = 4}, 1);
     answer(client.cameras[1], 34, 0ms);
     sliders[1]->setValue(50);
     QTRY_COMPARE(brightness(), 34);
-    QCOMPARE(notes.size(), 1);
+    QCOMPARE(client.app.failures.unread().size(), 1U);
 
     // Who cannot be read is no longer waited for: the panel says so, and offers to ask again.
     auto button = panel.findChild<QPushButton*>();

@@ -234,7 +234,7 @@ void VehicleWindowsTest::writesToAGroup()
     live.platform.reply("PUMessage", {.silent = true}, 1);
     Page::press(window, 1052);
     QTRY_VERIFY(!Page::shows(window, LoadText(1056)));
-    QTRY_VERIFY(Page::shows(window, LoadText(1056)));
+    QTRY_VERIFY(Page::shows(window, LoadText(2760)));
     QVERIFY(live.messages.isEmpty()); // no box over what the operator does meanwhile
 }
 
@@ -260,16 +260,16 @@ void VehicleWindowsTest::endsAMessage()
     Page::press(window, 1052);
     QTRY_COMPARE(live.platform.received("PUMessage").size(), 1);
     Page::press(window, 38);
-    QVERIFY(Page::shows(window, live.vehicle(0).PUName + u"; "_s + LoadText(1056)));
+    QVERIFY(Page::shows(window, live.vehicle(0).PUName + u"; "_s + LoadText(2760))); // it was sent
     QVERIFY(waitForBackground(2s)); // no thread waits for the silent vehicle
     // As when the page covers the screen.
     window->hide();
     window->show();
-    QVERIFY(Page::shows(window, LoadText(1056)));
+    QVERIFY(Page::shows(window, LoadText(2760)));
     // Seen once, it does not stand beside the next recipients.
     window->close();
     emit live.tree().writeToVehicle(live.vehicle(1));
-    QVERIFY(!Page::shows(window, LoadText(1056)));
+    QVERIFY(!Page::shows(window, LoadText(2760)));
     // Nor when the window stays open for them.
     messageText(window)->setPlainText(u"y"_s);
     Page::press(window, 1052);

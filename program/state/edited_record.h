@@ -1,0 +1,97 @@
+#pragma once
+
+#include "program/state/orders.h"
+#include "support/records/changes.h"
+
+/// A record that a device or the platform holds, and the operator's changes of it. Others may change it at
+/// the same time: only what the operator changed is set, in the record as it is by then.
+///
+///     record.read(answer);
+///     record.values.name = typed;
+///     app.orders.give(device, record.set(get, set), this, [this](const OrderResult& order) {
+///         record.setEnded(order);
+///         ...
+///     });
+template <typename Record>
+class EditedRecord
+{
+public:
+    using Get = std::function<Answer<Record>()>;
+    using Set = std::function<KestriloResult(const Record&)>;
+
+    /// It was read anew; what the operator changed before is forgotten.
+    void read(const Record& record)
+    {
+        values = stored = record;
+        seen = {record};
+    }
+    const Record& told() const { return stored; }
+    bool isChanged() const { return !(values == stored); }
+
+    /// The order that sets what was changed until now; from then on that counts as no change. It reads the
+    /// record before, and again when nobody answers. What can't be read is set whole.
+    Orders::Work set(const Get& get, const Set& send)
+    {
+        held = std::make_shared<std::optional<Record>>();
+        const auto work = [get, send, seen = seen, wanted = values, held = held] {
+            return get ? change(get, send, seen, wanted, *held) : giveOrder([&] { return send(wanted); });
+        };
+        stored = sent = values;
+        seen.push_back(values);
+        return work;
+    }
+    /// The latest order has ended: the values are those that are held now, and what the operator changed
+    /// since. True when others had changed something, too.
+    bool setEnded(const OrderResult& order)
+    {
+        if (!*held) {
+            if (!order.isDone())
+                stored = seen.front();
+            return false;
+        }
+        const Record wanted = values;
+        const std::vector<Record> before =
+            order.isDone() ? std::vector{sent} : std::vector(seen.begin(), seen.end() - 1);
+        read(**held);
+        for (const Record& earlier : before)
+            applyChanges(values, earlier, wanted);
+        Record withOthers = sent;
+        applyChanges(withOthers, sent, stored);
+        return order.isDone() && !(withOthers == sent);
+    }
+
+    Record values{}; ///< as the operator wants them
+
+private:
+    /// Blocks. The operator changed what differs from any record that was seen there, or sent.
+    static OrderResult change(const Get& get, const Set& send, const std::vector<Record>& seen,
+                              const Record& wanted, std::optional<Record>& held)
+    {
+        using Found = OrderResult::Found;
+        const auto changed = [&](Record record) {
+            for (const Record& before : seen)
+                applyChanges(record, before, wanted);
+            return record;
+        };
+        const Answer<Record> before = get();
+        if (!before)
+            return {OrderEnd::NotDone, before.result, Found::Unreadable};
+        const Record next = changed(*before);
+        const auto look = [&]() -> std::optional<bool> {
+            const Answer<Record> after = get();
+            if (!after)
+                return {};
+            held = *after;
+            return changed(*after) == *after;
+        };
+        const OrderResult order = giveOrder([&] { return send(next); }, look);
+        if (!held && order.end != OrderEnd::Unknown)
+            held = order.isDone() ? next : *before;
+        return order;
+    }
+
+    Record stored{};          ///< what counts as unchanged
+    Record sent{};            ///< by the latest order
+    std::vector<Record> seen; ///< what may be held: what was read last, and what was sent since
+    std::shared_ptr<std::optional<Record>> held; ///< after the latest order, as far as it is known
+};
