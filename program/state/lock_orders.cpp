@@ -34,12 +34,6 @@ bool isOf(const LockOrder& order, const DeviceId& vehicle)
     return order.vehicle.PUID.device() == vehicle.device();
 }
 
-bool isSilence(KestriloResult result)
-{
-    return result == KestriloResult::NoAnswer || result == KestriloResult::NoDeviceAnswer ||
-           result == KestriloResult::UnreadableAnswer;
-}
-
 void end(LockOrder& order, Stage stage)
 {
     if (order.stage != stage)
@@ -52,7 +46,7 @@ void end(LockOrder& order, Stage stage)
 
 bool isRefused(const LockOrder& order)
 {
-    return order.result != KestriloResult::Ok && !isSilence(order.result) && !order.isAnswerShared;
+    return order.answer.end == OrderEnd::NotDone && !order.isAnswerShared;
 }
 
 /// Whether locks stand as they were ordered to; nothing when the vehicle doesn't say.
@@ -208,29 +202,29 @@ void LockOrders::sendNext(Lane& lane)
     lane.permit = std::make_shared<SendingPermit>();
     runAtOnce([this, &lane, latest, token = std::weak_ptr(lane.wanted), permit = lane.permit,
                send = sending(app.library, lane.underWay)] {
-        std::optional<KestriloResult> result;
+        std::optional<OrderResult> answer;
         if (Clock::steady() <= latest && permit->take())
-            result = send();
-        callOnGuiThread([this, &lane, token, result] {
+            answer = giveOrder(send);
+        callOnGuiThread([this, &lane, token, answer] {
             if (!token.expired())
-                takeAnswer(lane, result);
+                takeAnswer(lane, answer);
         });
     });
 }
 
-void LockOrders::takeAnswer(Lane& lane, std::optional<KestriloResult> result)
+void LockOrders::takeAnswer(Lane& lane, std::optional<OrderResult> answer)
 {
     lane.wanted.reset();
     const std::vector<LockOrder*> answered = std::exchange(lane.underWay, {});
-    if (result == KestriloResult::Ok || result == KestriloResult::Failed || result == KestriloResult::Refused)
+    if (answer && (answer->isDone() || answer->result == KestriloResult::Failed))
         lane.lastAnswer = Clock::steady();
     for (LockOrder* order : answered) {
-        if (!result) {
+        if (!answer) {
             end(*order, Stage::TooLate);
             continue;
         }
         order->stage = Stage::Checking;
-        order->result = *result;
+        order->answer = *answer;
         order->isAnswerShared = answered.size() > 1;
         order->answered = Clock::steady();
         order->delivery = app.deliveries.begin(); // in a moment it is known what came of it
@@ -385,9 +379,8 @@ QString LockOrders::reason(const LockOrder& order) const
                       noRight = 1285;
     switch (order.stage) {
     case Stage::NotDone:
-        return order.result == KestriloResult::Ok
-                   ? LoadText(lockIsSilent)
-                   : GetErrorText(quint32(order.result), app.edition().ErrorReport);
+        return order.answer.isDone() ? LoadText(lockIsSilent)
+                                     : GetErrorText(quint32(order.answer.result), app.edition().ErrorReport);
     case Stage::NotKnown:
         return LoadText(notConfirmed);
     case Stage::TooLate:

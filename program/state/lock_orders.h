@@ -4,6 +4,7 @@
 #include <list>
 
 #include "netclient/devcontrol/locks.h"
+#include "program/state/orders.h"
 #include "program/state/waiting_drivers.h"
 
 class CDunmarrowApp;
@@ -38,8 +39,8 @@ struct LockOrder
     QString ICCardID{};
 
     Stage stage = Stage::Waiting;
-    KestriloResult result = KestriloResult::Ok; ///< what the platform answered
-    bool isRead = false;                        ///< the operator has seen what came of it
+    OrderResult answer{}; ///< the platform's
+    bool isRead = false;  ///< the operator has seen what came of it
 
     bool isUnderWay() const { return stage <= Stage::Checking; }
     bool isFailure() const { return stage > Stage::Done; }
@@ -128,7 +129,7 @@ private:
 
     void add(LockOrder order);
     void sendNext(Lane& lane);
-    void takeAnswer(Lane& lane, std::optional<KestriloResult> result);
+    void takeAnswer(Lane& lane, std::optional<OrderResult> answer);
     void judgeAll(const DeviceId& vehicle);
     void judge(LockOrder& order);
     void tell(bool forCards);
