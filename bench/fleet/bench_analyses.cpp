@@ -53,7 +53,7 @@ void listDay(CDunmarrowApp& app, const VideoRequest& vehicle)
 
 void analyseAll(CDunmarrowApp& app)
 {
-    RecordAnalysis analysis(app.library);
+    RecordAnalysis analysis(app.library, app.devices);
     bool isOver = false;
     int withData = 0;
     QObject::connect(&analysis, &RecordAnalysis::analysed,

@@ -440,7 +440,7 @@ void LiveWindowsTest::popupShowsOneDeviceAfterTheOther()
     popup.ShowDevice(other, 0xF, true);
     QCOMPARE(list->topLevelItemCount(), 2);
     QCOMPARE(video->pane(0)->channel().PUID, vehicle);
-    list->scrollTo(list->model()->index(1, 1)); // as after a click on its state
+    list->scrollTo(list->model()->index(1, 1));                       // as after a click on its state
     QCOMPARE(list->visualRect(list->model()->index(1, 0)).left(), 0); // the plate stays whole
 
     popup.ShowDevice(other, 0xF, false);
