@@ -293,11 +293,11 @@ void LocksTest::sendsNothingThatWasWithdrawn()
     desk.platform.reply("LkCtrlCMDUNLock", {.delay = 2s}, 1);
     desk.unseal({1, 2, 3});
     QTRY_COMPARE(desk.unsealings(), 1);
-    QCOMPARE(desk.app.deliveries.names().size(), 3); // named before the session ends
+    QCOMPARE(desk.app.deliveries.names(Deliveries::End::Session).size(), 3); // named before the session ends
     desk.app.lockOrders.withdraw();
     QCOMPARE(desk.stages(), (std::vector{Stage::Sent, Stage::Withdrawn, Stage::Withdrawn}));
     QCOMPARE(desk.app.failures.unread().size(), 2);
-    QVERIFY(desk.app.deliveries.names().isEmpty());
+    QVERIFY(desk.app.deliveries.names(Deliveries::End::Session).isEmpty());
     QTRY_COMPARE(desk.stages().front(), Stage::Done);
     QCOMPARE(desk.unsealings(), 1);
 
