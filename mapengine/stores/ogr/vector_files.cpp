@@ -364,6 +364,7 @@ void ReplaceFiles(const QString& path, QTemporaryDir& aside)
     struct File
     {
         QByteArray place, old; ///< nothing was there where old is empty
+        bool isReplaced = false;
     };
     std::map<QString, File> files;
     const QString old = aside.filePath(u"old"_s);
@@ -384,18 +385,20 @@ void ReplaceFiles(const QString& path, QTemporaryDir& aside)
             throw failed;
     }
 
-    bool replaced = true;
-    for (const QString& name : outdated)
-        replaced = replaced && std::remove(files[name].place.data()) == 0;
-    for (const QString& name : names)
-        replaced = replaced &&
-                   std::rename(QFile::encodeName(aside.filePath(name)).data(), files[name].place.data()) == 0;
-    if (replaced)
+    const auto replace = [&](const QString& name) {
+        const QByteArray place = files[name].place;
+        const bool done =
+            outdated.contains(name)
+                ? std::remove(place.data()) == 0
+                : std::rename(QFile::encodeName(aside.filePath(name)).data(), place.data()) == 0;
+        return files[name].isReplaced = done;
+    };
+    if (std::ranges::all_of(outdated + names, replace))
         return;
     for (const auto& [name, file] : files) {
-        if (file.old.isEmpty())
+        if (file.isReplaced && file.old.isEmpty())
             std::remove(file.place.data());
-        else if (std::rename(file.old.data(), file.place.data()) != 0)
+        else if (file.isReplaced && std::rename(file.old.data(), file.place.data()) != 0)
             aside.setAutoRemove(false); // the only one that is left
     }
     throw aside.autoRemove() ? failed : StoreError{u"%1; what it was is in %2"_s.arg(failed.text, old)};
