@@ -167,11 +167,11 @@ void about(Tour& tour)
 }
 
 /// Messages that are still on their way.
-std::vector<std::shared_ptr<void>> unfinished(Tour& tour, size_t most)
+std::vector<std::shared_ptr<void>> unfinished(Tour& tour)
 {
     std::vector<std::shared_ptr<void>> begun;
     for (const VideoRequest& vehicle : tour.app.devices.GetVideoRequests()) {
-        if (begun.size() < most)
+        if (begun.size() < 9)
             begun.push_back(tour.app.deliveries.begin(fillText(LoadText(2743), {vehicle.PUName})));
     }
     return begun;
@@ -181,7 +181,7 @@ void questions(Tour& tour)
 {
     tour.pictureOfPopup(u"question-log-out"_s, [&] { toolButton(tour, CToolBarDlg::Logout)->click(); });
     tour.pictureOfPopup(u"question-exit"_s, [&] { tour.find<CMainFrame>()->close(); });
-    const auto begun = unfinished(tour, 9);
+    const auto begun = unfinished(tour);
     tour.pictureOfPopup(u"question-unfinished"_s, [&] { tour.find<CMainFrame>()->close(); });
 }
 
@@ -222,10 +222,12 @@ void connectionLost(Tour& tour)
 void sessionEnded(Tour& tour)
 {
     const bool chinese = tour.app.settings.languageIndex == 0;
-    const auto begun = unfinished(tour, 2);
+    const QString vehicle = tour.app.devices.GetVideoRequests().front().PUName;
     tour.platform->endSessions(chinese ? u"系统将于12:00维护，请稍后重新登录。"_s
                                        : u"Maintenance at 12:00. Log in again later."_s);
-    tour.picture(u"login-session-ended"_s, tour.find<CLoginDlg>());
+    auto login = tour.find<CLoginDlg>();
+    tour.app.failures.tell(fillText(LoadText(2744), {vehicle}), LoadText(2742));
+    tour.picture(u"login-session-ended"_s, login);
     tour.signIn();
 }
 } // namespace

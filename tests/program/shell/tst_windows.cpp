@@ -410,14 +410,15 @@ void WindowsTest::saysWhatTheEndCuts()
     QCOMPARE(no.asked, QStringList({LoadText(54), LoadText(54), cut + most + u'\n' + LoadText(54),
                                     cut + u"a file\n"_s + message + u'\n' + LoadText(26)}));
 
-    // Nobody is asked when the platform ends the session.
+    // Nobody is asked when the platform ends the session: what failed stands on the login window.
+    program.app->failures.tell(u"first"_s, u"refused"_s);
     program.platform.endSessions(u"maintenance"_s);
     QTRY_VERIFY(visible<CLoginDlg>());
     const auto isTold = [](const QString& words) {
         return std::ranges::any_of(visible<CLoginDlg>()->findChildren<QLabel*>(),
                                    [&](const QLabel* label) { return label->text().contains(words); });
     };
-    QVERIFY(isTold(LoadText(2742)) && !isTold(u"a file"_s));
+    QVERIFY(isTold(u"first: refused"_s));
     program.app->failures.tell(u"京A·31906"_s, u"what came later"_s);
     QVERIFY(isTold(u"京A·31906: what came later"_s));
     program.signIn();
