@@ -21,6 +21,7 @@ struct SqlTable
     bool hasHeights = false; ///< all its shapes have heights or measures
     QString heights;         ///< reads a shape, as WKB, if it has them; empty where none can
     int srid = 0;
+    QString ownSystem;    ///< reads the srid of a row, where each may have its own
     QString system;       ///< definition of the coordinate system; empty where there is none
     bool indexed = false; ///< by place
 };
