@@ -534,6 +534,11 @@ CopySource StoreProvider::copySource(const std::optional<QStringList>& fields)
     StoreCursor::Request request;
     request.query.fields = fields;
     request.query.withUnreadable = true;
+    if (IsEditing()) { // nobody else sees what isn't saved yet
+        return [thread = thread, dataset = dataset, request](QString&) {
+            return CGeoDataSets(std::make_unique<StoreCursor>(thread, dataset, request, true));
+        };
+    }
     return [dataset = dataset, request](QString& failure) {
         const LongWait wait; // for the connection
         try {

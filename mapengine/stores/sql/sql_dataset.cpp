@@ -410,7 +410,7 @@ void SqlDataset::update(Assignment all, int id)
 {
     use([&](ISqlConnection& connection) {
         const QString where = u" WHERE "_s + Quoted(table.gid) + u'=' + QString::number(id);
-        auto rows = PastRows::Read(connection, table, where);
+        auto rows = PastRows::Read(connection, table, where + dialect.LockText());
         if (rows.size() != 1)
             throw StoreError{u"there is no feature %1"_s.arg(id)};
         PastRows::Row& row = rows.front().second;
