@@ -29,7 +29,7 @@ bool sendMessages(CDunmarrowApp& app)
     for (size_t i = 0; i < silent; ++i)
         vehicles[i * all / silent] = offLine[i];
 
-    VehicleMessage message(app.library);
+    VehicleMessage message(app.library, app.deliveries);
     std::optional<size_t> failed;
     QObject::connect(&message, &VehicleMessage::finished,
                      [&failed](const std::vector<VideoRequest>& vehicles) { failed = vehicles.size(); });

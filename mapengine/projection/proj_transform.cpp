@@ -17,13 +17,15 @@ ProjTransform::Context ProjTransform::makeContext()
     return context;
 }
 
-/// A definition may name files with grids. Opening a pipe or a device in their place might never end.
+/// A definition may name files with grids. Opening a pipe or a device in their place might never end. Names of
+/// systems have a "/" alone, which is a folder.
 static bool namesOnlyFiles(const QString& definition)
 {
     static const QRegularExpression separators(u"[\\s=,@:\"]+"_s);
     const QStringList words = definition.split(separators);
     return std::ranges::all_of(words, [](const QString& word) {
-        return !word.contains(u'/') || !QFileInfo::exists(word) || QFileInfo(word).isFile();
+        const QFileInfo file(word);
+        return !word.contains(u'/') || !file.exists() || file.isFile() || file.isDir();
     });
 }
 

@@ -66,6 +66,13 @@ void ProjectionTest::definitionsFindTheirCodes_data()
                           << 4267;
     // As other programs write them.
     QTest::newRow("32650") << u"+units=m +proj=utm +zone=50 +datum=WGS84 +type=crs"_s << 32650;
+    QTest::newRow("WKT")
+        << uR"(PROJCS["WGS 84 / UTM zone 50N",GEOGCS["WGS 84",DATUM["WGS_1984",SPHEROID["WGS 84",6378137,)"
+           uR"(298.257223563]],PRIMEM["Greenwich",0],UNIT["degree",0.0174532925199433]],)"
+           uR"(PROJECTION["Transverse_Mercator"],PARAMETER["latitude_of_origin",0],)"
+           uR"(PARAMETER["central_meridian",117],PARAMETER["scale_factor",0.9996],)"
+           uR"(PARAMETER["false_easting",500000],PARAMETER["false_northing",0],UNIT["metre",1]])"_s
+        << 32650;
     QTest::newRow("unknown grid") << u"+proj=tmerc +lon_0=117.3 +ellps=krass"_s << -1;
 }
 

@@ -30,6 +30,7 @@ private slots:
     void systemsNameAddresses();
     void serversOfOracle();
     void functionsOnlyCalculate();
+    void damagedShapes();
     void viewsOfOthers_data();
     void viewsOfOthers();
     void journalsOfOthers();
@@ -159,16 +160,56 @@ void OnlyReadTest::functionsOnlyCalculate()
           std::pair(u"ST_AsText(ST_Envelope(ST_GeomFromText('LINESTRING(0 0,1 1)')))"_s,
                     u"POLYGON((0 0, 1 0, 1 1, 0 1, 0 0))"_s),
           std::pair(u"CvtToKm(2000)"_s, u"2"_s), std::pair(u"round(log10(1000))"_s, u"3"_s),
-          std::pair(u"(SELECT group_concat(value) FROM json_each('[1,2]'))"_s, u"1,2"_s)})
+          std::pair(u"(SELECT group_concat(value) FROM json_each('[1,2]'))"_s, u"1,2"_s),
+          std::pair(u"CastToText(5,3)"_s, u"005"_s), std::pair(u"GeoHash(MakePoint(1,2),5)"_s, u"s02eq"_s),
+          std::pair(u"ST_NumGeometries(SquareGrid(BuildMbr(0,0,3,3),1))"_s, u"9"_s),
+          // Odd values end nothing, and fill no memory.
+          std::pair(u"CastToText(5,2147483647)"_s, QString()),
+          std::pair(u"GeoHash(MakePoint(1,2),-2147483649)"_s, QString()),
+          std::pair(u"Buffer(MakeLine(MakePoint(0,0),MakePoint(1e300,1)),1e300)"_s, QString()),
+          std::pair(u"ST_SquareGrid(BuildMbr(0,0,3,3),1e-300)"_s, QString()),
+          std::pair(u"GeometryConstraints(MakePoint(1,2),'POINT',0,'XY')"_s, u"1"_s),
+          std::pair(u"GeometryConstraints(MakePoint(1,2),'POINT',0,NULL)"_s, QString())})
         QCOMPARE(database.GetValue(u"SELECT "_s + call).toString(), result);
+    database.Execute(u"CREATE TABLE ways AS SELECT 0 AS Id,x'69c003' AS NetworkData"_s);
     for (const QString& statement :
-         {u"SELECT Pause()"_s, u"SELECT SqlProc_Execute(SqlProc_FromText('SELECT 1'))"_s,
+         {u"SELECT Pause()"_s, u"CREATE VIRTUAL TABLE a USING VirtualRouting(ways)"_s,
+          u"SELECT SqlProc_Execute(SqlProc_FromText('SELECT 1'))"_s,
           u"SELECT XB_Create(x'00',1,'%1')"_s.arg(address), u"SELECT fts3_tokenizer('simple')"_s,
           u"SELECT load_extension('other')"_s, u"ATTACH '%1' AS other"_s.arg(path(u"attached"_s)),
           u"VACUUM INTO '%1'"_s.arg(path(u"attached"_s)),
           u"CREATE VIRTUAL TABLE a USING VirtualText('%1','UTF-8')"_s.arg(path(u"small.sqlite"_s))})
         QVERIFY_THROWS_EXCEPTION(StoreError, database.Execute(statement));
     QVERIFY(!QFile::exists(path(u"attached"_s)));
+}
+
+/// One that announces more than it has is none, in every function; the others are shown.
+void OnlyReadTest::damagedShapes()
+{
+    const QString dataset = path(u"damaged.db"_s);
+    QCOMPARE(CGeoDataProvider::CreateDataset(dataset, {}, {}, {}, FeatureType::None), QString());
+    SqliteConnection database(dataset, SqliteConnection::Mode::Write);
+    const QString area = u"GeomFromText('POLYGON((0 0,4 0,4 4,0 0))',999999)"_s,
+                  insert = u"INSERT INTO maindata(the_geom) VALUES(%1)"_s;
+    const QByteArray whole = database.GetValue(u"SELECT "_s + area).toByteArray();
+    database.Execute(insert.arg(area));
+    database.Execute(u"DROP TRIGGER ggi_maindata_the_geom"_s);
+    constexpr int rings = 43, points = 47;
+    for (const int place : {rings, points}) {
+        QByteArray damaged = whole;
+        damaged[place + 3] = 0x7f;
+        database.Execute(insert.arg(u"x'%1'"_s.arg(QString::fromLatin1(damaged.toHex()))));
+        QVERIFY(!database
+                     .GetValue(u"SELECT Area(GeomFromWKB(x'01%1'))"_s.arg(
+                         QString::fromLatin1(damaged.sliced(39).toHex())))
+                     .isValid());
+    }
+    const auto opened = openDataset(dataset, {});
+    QVERIFY(opened);
+    CGeoDataSets rows = opened->FetchAll();
+    QVERIFY(rows.GetNext());
+    QVERIFY(!rows.GetNext());
+    QCOMPARE(database.GetValue(u"SELECT sum(Area(the_geom)) FROM maindata"_s).toDouble(), 8);
 }
 
 void OnlyReadTest::viewsOfOthers_data()
