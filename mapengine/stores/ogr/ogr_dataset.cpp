@@ -76,8 +76,11 @@ void OgrDataset::open()
     encoding = file->GetLayer(0)->GetMetadataItem("SOURCE_ENCODING", "SHAPEFILE");
     const char* said = file->GetLayer(0)->GetMetadataItem("ENCODING_FROM_CPG", "SHAPEFILE");
     const bool isRaw = !encoding.isNull() && !said && (encoding == "ISO-8859-1" || encoding.isEmpty());
-    if (isRaw || encoding == "GB2312" || encoding == "EUC-CN") {
-        encoding = isRaw ? "" : "CP936";
+    static const QRegularExpression codePage(u"^(?:ANSI|OEM) (125[0-8]|437|850|932|936|949|950)$"_s,
+                                             QRegularExpression::CaseInsensitiveOption);
+    const QString page = codePage.match(QString::fromLatin1(said)).captured(1); // GDAL knows only numbers
+    if (isRaw || !page.isEmpty() || encoding == "GB2312" || encoding == "EUC-CN") {
+        encoding = isRaw ? "" : page.isEmpty() ? "CP936" : "CP" + page.toLatin1();
         file.reset(OpenInGdal(name, flags, "ENCODING=" + encoding));
         if (!file)
             FailInGdal(path + u" cannot be opened"_s);
