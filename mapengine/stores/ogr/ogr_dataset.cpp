@@ -242,6 +242,7 @@ void OgrDataset::Begin()
     if (aside)
         return;
     state = StateOfFiles(path);
+    failedWrites = FailedWrites();
     aside = CopyFiles(path);
     try {
         open();
@@ -277,7 +278,7 @@ void OgrDataset::Commit()
     const auto folder = std::move(aside);
     CPLErrorReset();
     file.reset(); // writes what is left; the next query opens what is there then
-    if (CPLGetLastErrorType() >= CE_Failure)
+    if (CPLGetLastErrorType() >= CE_Failure || FailedWrites() != failedWrites)
         FailInGdal(path + u" cannot be written"_s);
     // On a full disk GDAL loses features without a word.
     const int count = CountIn(edited, fields.size());
