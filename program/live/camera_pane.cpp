@@ -42,6 +42,10 @@ CameraPane::CameraPane(CDunmarrowApp& app)
     connect(
         &app.cameras, &CameraControl::refused, this,
         [] { showMessage(LoadText(1235), LoadText(1209), MessageKind::Notice); }, Qt::QueuedConnection);
+    connect(&app.cameras, &CameraControl::lost, this, [&app](const VideoRequest& camera) {
+        constexpr quint32 notSent = 2764;
+        app.failures.tell(camera.GUName, LoadText(notSent));
+    });
     choose(0);
     ReloadTexts();
 }

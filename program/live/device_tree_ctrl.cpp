@@ -41,16 +41,19 @@ void tellNone(quint32 text)
     showMessage(LoadText(text), LoadText(1209), MessageKind::Notice);
 }
 
-/// Whether every one of these channels has left a picture on a storage server.
-bool takeSnapshots(LibInstance& library, const std::vector<VideoRequest>& channels)
+/// Has each of these channels leave a picture on a storage server, and tells of the first that didn't.
+OrderResult takeSnapshots(LibInstance& library, const std::vector<VideoRequest>& channels)
 {
-    bool success = true;
+    OrderResult all{OrderEnd::Done, KestriloResult::Ok};
     for (const VideoRequest& channel : channels) {
         const auto servers = VodServerQuery(library, channel);
-        success = servers && !servers.value.empty() &&
-                  RemoteRetCapPic(library, servers.value.front(), channel) == KestriloResult::Ok && success;
+        OrderResult one{OrderEnd::NotDone, servers ? KestriloResult::NoMediaServer : servers.result};
+        if (servers && !servers->empty())
+            one = giveOrder([&] { return RemoteRetCapPic(library, servers->front(), channel); });
+        if (all.isDone())
+            all = one;
     }
-    return success;
+    return all;
 }
 } // namespace
 
@@ -319,8 +322,10 @@ void CDeviceTreeCtrl::takeSnapshots(const VideoRequest& device)
     }
     const auto request = snapshots.emplace(snapshots.end());
     request->start([&library = app.library, channels] { return ::takeSnapshots(library, channels); },
-                   [this, request, name = device.PUName](bool success) {
+                   [this, request, name = device.PUName](const OrderResult& order) {
                        snapshots.erase(request);
-                       emit snapshotTaken(name, success);
+                       const QString& report = app.edition().ErrorReport;
+                       emit snapshotTaken(name, endText(order, LoadText(237), LoadText(238), report),
+                                          order.isDone());
                    });
 }

@@ -46,7 +46,7 @@ signals:
     /// The operator ticked vehicles, or cleared them.
     void vehiclesTicked(const std::vector<DeviceId>& vehicles, bool on);
     /// A device was asked for pictures of its channels.
-    void snapshotTaken(const QString& device, bool success);
+    void snapshotTaken(const QString& device, const QString& result, bool success);
 
 protected:
     void drawRow(QPainter* painter, const QStyleOptionViewItem& option,

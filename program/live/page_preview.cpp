@@ -75,11 +75,10 @@ void CPagePreview::connectTree()
             });
     connect(&tree, &CDeviceTreeCtrl::deviceClicked, &lists, &CBottomChildPreview::SelectVehicle);
     connect(&tree, &CDeviceTreeCtrl::snapshotTaken, &lists,
-            [this, &lists, &pictures](const QString& device, bool success) {
-                if (success)
-                    pictures.Refresh();
-                const QString result = LoadText(success ? 237 : 238);
-                lists.InsertInfoItem(PlatformTime::format(Clock::now()), device, result);
+            [this, &lists, &pictures](const QString& device, const QString& result, bool success) {
+                pictures.Refresh(); // some may be there in any case
+                const QString line = QString(result).replace(u'\n', u' ');
+                lists.InsertInfoItem(PlatformTime::format(Clock::now()), device, line);
                 if (success)
                     app.ShowNote(NoteKind::Notice, device + u'\n' + result);
                 else

@@ -56,7 +56,7 @@ public:
         const std::lock_guard lock(mutex);
         ++drops;
         for (auto& [camera, queue] : queues) {
-            tellUnsentScan(camera, queue);
+            tellUnsent(camera, queue);
             queue.clear();
         }
         dropped.notify_all();
@@ -79,11 +79,11 @@ private:
             lock.lock();
             if (success)
                 continue;
-            tellUnsentScan(camera, {request});
+            tellUnsent(camera, {request});
             if (drops != before || !mustArrive(request))
                 continue;
             // What else waits would come too late.
-            tellUnsentScan(camera, queue);
+            tellUnsent(camera, queue);
             std::erase_if(queue, [&request](const PtzControlRequest& waiting) {
                 return !mustArrive(waiting) || waiting.cmd == request.cmd;
             });
@@ -95,11 +95,16 @@ private:
             tell(&CameraControl::onAllSent);
     }
 
-    /// Nobody is to believe that the camera scans.
-    void tellUnsentScan(const DeviceId& camera, const std::deque<PtzControlRequest>& requests)
+    void tellUnsent(const DeviceId& camera, const std::deque<PtzControlRequest>& requests)
     {
+        // Nobody is to believe that the camera scans.
         if (std::ranges::find(requests, startScan, &PtzControlRequest::cmd) != requests.end())
             tell([camera](CameraControl& control) { control.endScan(camera); });
+        const auto lost = std::ranges::find_if(requests, [](const PtzControlRequest& request) {
+            return !mustArrive(request) && std::ranges::find(words(), request.cmd) == words().end();
+        });
+        if (lost != requests.end())
+            tell([channel = lost->channel](CameraControl& control) { emit control.lost(channel); });
     }
 
     void tell(std::function<void(CameraControl&)> news)

@@ -9,6 +9,7 @@
 
 /// Steers cameras. What one camera is told reaches it in order, and no camera waits for another. A command
 /// that cannot be sent is lost, except those that stop a camera: they are repeated until they are sent.
+/// Whoever moves a camera sees that; of presets and the like it is told.
 class CameraControl : public QObject
 {
     Q_OBJECT
@@ -64,6 +65,8 @@ signals:
     void allSent();
     /// The user may not steer the camera. For a movement it comes when it would have ended.
     void refused();
+    /// A preset, cruise or the like could not be sent.
+    void lost(const VideoRequest& camera);
     /// The operator told a camera something.
     void steered(const DeviceId& camera);
     void scanChanged();

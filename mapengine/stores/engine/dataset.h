@@ -29,8 +29,9 @@ struct DatasetQuery
     std::optional<std::vector<int>> ids;
     std::optional<QStringList> fields; ///< all without
     QString condition;
-    QString sql;        ///< instead of all that
-    QString newColumns; ///< the statement inserts a row: columns of it to be told, such as its id
+    QString sql;          ///< instead of all that
+    bool changes = false; ///< the statement does
+    QString newColumns;   ///< it inserts a row: columns of it to be told, such as its id
     bool withShapes = true;
     bool withUnreadable = false; ///< also rows without a shape that features can have
 };
@@ -71,6 +72,8 @@ public:
     virtual void Begin() = 0;
     virtual void Commit() = 0;
     virtual void Rollback() = 0;
+    /// Ends an edit that has changed nothing.
+    virtual void Leave() { Rollback(); }
     virtual void BeginStep() = 0;
     virtual void EndStep(bool keep) = 0;
 

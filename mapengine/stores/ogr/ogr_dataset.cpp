@@ -76,8 +76,11 @@ void OgrDataset::open()
     encoding = file->GetLayer(0)->GetMetadataItem("SOURCE_ENCODING", "SHAPEFILE");
     const char* said = file->GetLayer(0)->GetMetadataItem("ENCODING_FROM_CPG", "SHAPEFILE");
     const bool isRaw = !encoding.isNull() && !said && (encoding == "ISO-8859-1" || encoding.isEmpty());
-    if (isRaw || encoding == "GB2312" || encoding == "EUC-CN") {
-        encoding = isRaw ? "" : "CP936";
+    static const QRegularExpression codePage(u"^(?:ANSI|OEM) (125[0-8]|437|850|932|936|949|950)$"_s,
+                                             QRegularExpression::CaseInsensitiveOption);
+    const QString page = codePage.match(QString::fromLatin1(said)).captured(1); // GDAL knows only numbers
+    if (isRaw || !page.isEmpty() || encoding == "GB2312" || encoding == "EUC-CN") {
+        encoding = isRaw ? "" : page.isEmpty() ? "CP936" : "CP" + page.toLatin1();
         file.reset(OpenInGdal(name, flags, "ENCODING=" + encoding));
         if (!file)
             FailInGdal(path + u" cannot be opened"_s);
@@ -239,6 +242,7 @@ void OgrDataset::Begin()
     if (aside)
         return;
     state = StateOfFiles(path);
+    failedWrites = FailedWrites();
     aside = CopyFiles(path);
     try {
         open();
@@ -262,6 +266,7 @@ void OgrDataset::readLimits()
 {
     oldTexts = hasOldTexts();
     room = IsMapInfo(path) ? RoomOf(pathAside()) : RectB();
+    kindsOfColumns = IsShapefile(path) ? KindsOfColumns(pathAside(), fields.size()) : QByteArray();
 }
 
 void OgrDataset::Commit()
@@ -272,22 +277,17 @@ void OgrDataset::Commit()
     const QString edited = pathAside();
     const auto folder = std::move(aside);
     CPLErrorReset();
-    file.reset(); // writes what is left
-    const bool written = CPLGetLastErrorType() < CE_Failure;
-    try {
-        if (!written)
-            FailInGdal(path + u" cannot be written"_s);
-        if (state != StateOfFiles(path))
-            throw StoreError{path + u" has been changed by somebody else meanwhile"_s};
-        // On a full disk GDAL loses features without a word.
-        if (CountIn(edited, fields.size()) != CountIn(path, fields.size()) + inserted)
-            throw StoreError{path + u" cannot be written: not all features would be in it"_s};
-        ReplaceFiles(path, *folder);
-    } catch (const StoreError&) {
-        open();
-        throw;
-    }
-    open();
+    file.reset(); // writes what is left; the next query opens what is there then
+    if (CPLGetLastErrorType() >= CE_Failure || FailedWrites() != failedWrites)
+        FailInGdal(path + u" cannot be written"_s);
+    // On a full disk GDAL loses features without a word.
+    const int count = CountIn(edited, fields.size());
+    const bool isWhole = count >= 0 && count == CountIn(path, fields.size()) + inserted;
+    if (state != StateOfFiles(path)) // to count them may have taken long
+        throw StoreError{path + u" has been changed by somebody else meanwhile"_s};
+    if (!isWhole)
+        throw StoreError{path + u" cannot be written: not all features would be in it"_s};
+    ReplaceFiles(path, *folder);
 }
 
 void OgrDataset::Rollback()
@@ -297,7 +297,6 @@ void OgrDataset::Rollback()
         return;
     file.reset();
     aside.reset();
-    open();
 }
 
 OGRLayer& OgrDataset::layerToChange()
@@ -317,8 +316,14 @@ int OgrDataset::columnOf(const FieldAttrib& value) const
     return column;
 }
 
-QByteArray OgrDataset::bytesOf(const QString& text, const CFeildDef& field) const
+QByteArray OgrDataset::bytesOf(const QString& text, int column) const
 {
+    const CFeildDef& field = fields[size_t(column)];
+    // GDAL takes all that are no numbers and days for texts: yes and no, numbers in bytes, places of notes.
+    const char kind = column < kindsOfColumns.size() ? kindsOfColumns[column] : 'C';
+    const bool isYesOrNo = kind == 'L' && text.size() == 1 && u"TtFfYyNn?"_s.contains(text);
+    if (kind != 'C' && !isYesOrNo && !text.isEmpty())
+        throw StoreError{u"%1: the field cannot hold \"%2\""_s.arg(field.name, text)};
     const QByteArray plain = oldTexts ? toGbk(text) : text.toUtf8();
     const QByteArray bytes = encoding.isEmpty() ? plain : Recoded(plain, "UTF-8", encoding);
     if (oldTexts ? fromGbk(bytes) != text : !encoding.isEmpty() && Recoded(bytes, encoding, "UTF-8") != plain)
@@ -341,7 +346,7 @@ void OgrDataset::setValues(OGRFeature& row, const std::vector<FieldAttrib>& valu
             continue;
         }
         if (fitting.typeId() == QMetaType::QString) {
-            const QByteArray bytes = bytesOf(fitting.toString(), field);
+            const QByteArray bytes = bytesOf(fitting.toString(), column);
             const bool isEncodedByGdal = !encoding.isEmpty();
             row.SetField(column, isEncodedByGdal ? fitting.toString().toUtf8().data() : bytes.data());
             if (!row.IsFieldSetAndNotNull(column))
@@ -474,14 +479,14 @@ int OgrDataset::Insert(const CFeature& feature, const std::vector<FieldAttrib>& 
         FailInGdal(u"refused"_s);
     ++inserted;
     undo.push_back([this, id = row->GetFID()] {
-        if (layerToChange().DeleteFeature(id) != OGRERR_NONE)
+        --inserted; // where this fails, the edit can't be saved
+        if (IsShapefile(path)) {
+            // GDAL would only mark it, or drop all that others have marked: the next ones had other ids.
+            file.reset();
+            RemoveLastRow(pathAside());
+        } else if (layerToChange().DeleteFeature(id) != OGRERR_NONE) {
             FailInGdal(u"an edit cannot be taken back"_s);
-        --inserted;
-        if (!IsShapefile(path))
-            return;
-        open(); // GDAL drops the row now, or those that come next had other ids in the end
-        if (file->GetLayer(0)->GetFeatureCount() != id)
-            state.clear(); // rows that others had marked as deleted went, too: no id is right any more
+        }
     });
     compareWithFile(*row);
     return int(row->GetFID());
@@ -520,7 +525,7 @@ void OgrDataset::replaceValues(int id, const std::vector<FieldAttrib>& values)
         const QVariant fitting = FitValue(value.value, field);
         QByteArray& bytes = all[column];
         if (fitting.isValid())
-            bytes = field.type == FeildType::Char ? bytesOf(fitting.toString(), field)
+            bytes = field.type == FeildType::Char ? bytesOf(fitting.toString(), column)
                                                   : BytesOf(fitting, definition);
         if (bytes.size() <= definition.GetWidth())
             continue;

@@ -75,7 +75,7 @@ private:
     CGeoFeildList readFields() const;
     int columnOf(const FieldAttrib& value) const;
     /// The text as the file writes it.
-    QByteArray bytesOf(const QString& text, const CFeildDef& field) const;
+    QByteArray bytesOf(const QString& text, int column) const;
     void setValues(OGRFeature& row, const std::vector<FieldAttrib>& values) const;
     /// Those of a shapefile, each where it stands: GDAL writes whole rows, and rounds the other numbers.
     void replaceValues(int id, const std::vector<FieldAttrib>& values);
@@ -94,9 +94,11 @@ private:
     std::unique_ptr<QTemporaryDir> aside; ///< holds the copy that is edited
     CGeoFeildList fields;
     QByteArray encoding;                     ///< of a shapefile's texts; empty where it names none
+    QByteArray kindsOfColumns;               ///< in a shapefile's table, while it is edited
     int stride = 0;                          ///< between the ids of two layers
     int writes = 0;                          ///< edits so far
     std::vector<std::function<void()>> undo; ///< what takes this step back, the last first
+    int failedWrites = 0;                    ///< before this edit
     int inserted = 0;                        ///< in this edit
     bool wasEmpty = false;                   ///< before it
     bool takesAnyKind = false;               ///< of geometry, until there is a first feature

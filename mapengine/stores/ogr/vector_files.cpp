@@ -1,6 +1,11 @@
 #include "mapengine/stores/ogr/vector_files.h"
 
+#include <algorithm>
 #include <array>
+#include <cerrno>
+#include <cstdio>
+
+#include <unistd.h>
 
 #include <QDir>
 #include <QFileInfo>
@@ -49,6 +54,23 @@ QFileInfoList partsOf(const QString& path)
     return files;
 }
 
+/// The name of the one with such an ending, in small letters or capitals; empty where there is none.
+QString partOf(const QString& path, const QString& ending)
+{
+    for (const QFileInfo& part : partsOf(path)) {
+        if (part.suffix().compare(ending, Qt::CaseInsensitive) == 0)
+            return part.filePath();
+    }
+    return {};
+}
+
+/// Behind a link is the file that others have, too.
+QString placeOf(const QString& name)
+{
+    const QFileInfo file(name);
+    return file.isSymLink() && file.exists() ? file.canonicalFilePath() : name;
+}
+
 } // namespace
 
 QString StateOfFiles(const QString& path)
@@ -56,8 +78,8 @@ QString StateOfFiles(const QString& path)
     const QFileInfo main(path);
     QString text;
     const QString stem = main.path() + u'/' + main.completeBaseName();
-    for (const QString& name :
-         {path, stem + u".dbf"_s, stem + u".DBF"_s, stem + u".dat"_s, stem + u".DAT"_s}) {
+    for (const QString& name : {path, stem + u".dbf"_s, stem + u".DBF"_s, stem + u".dat"_s, stem + u".DAT"_s,
+                                stem + u".map"_s, stem + u".MAP"_s}) {
         const QFileInfo part(name);
         text += u"%1 %2 "_s.arg(part.lastModified().toMSecsSinceEpoch()).arg(part.size());
     }
@@ -75,12 +97,8 @@ bool SaysNoEncoding(const QString& path)
 
 RectB RoomOf(const QString& path)
 {
-    QFile map; // its head says it
-    for (const QFileInfo& part : partsOf(path)) {
-        if (part.suffix().compare(u"map"_s, Qt::CaseInsensitive) == 0)
-            map.setFileName(part.filePath());
-    }
-    constexpr qint64 scaleAt = 0x170; // then that of y, and where 0 lies
+    QFile map(partOf(path, u"map"_s)); // its head says it
+    constexpr qint64 scaleAt = 0x170;  // then that of y, and where 0 lies
     std::array<double, 4> head{};
     if (!map.open(QIODevice::ReadOnly) || !map.seek(scaleAt) ||
         map.read(reinterpret_cast<char*>(head.data()), sizeof head) != sizeof head)
@@ -116,8 +134,8 @@ int CountIn(const QString& path, size_t fields)
     file->GetLayer(0)->GetSpatialRef(); // may name grids that aren't there: no feature's fault
     int count = 0;
     CPLErrorReset();
-    while (OGRFeatureUniquePtr(file->GetLayer(0)->GetNextFeature())) {
-        count += CPLGetLastErrorType() < CE_Failure;
+    while (const OGRFeatureUniquePtr row{file->GetLayer(0)->GetNextFeature()}) {
+        count += row->GetGeometryRef() && CPLGetLastErrorType() < CE_Failure;
         CPLErrorReset();
     }
     return count;
@@ -130,7 +148,8 @@ namespace {
 /// On the same disk as the dataset, so that files can be moved.
 std::unique_ptr<QTemporaryDir> folderBeside(const QString& path)
 {
-    auto folder = std::make_unique<QTemporaryDir>(QFileInfo(path).absolutePath() + u"/.edit-XXXXXX"_s);
+    auto folder =
+        std::make_unique<QTemporaryDir>(QFileInfo(placeOf(path)).absolutePath() + u"/.edit-XXXXXX"_s);
     if (!folder->isValid())
         throw StoreError{path + u" cannot be written"_s};
     return folder;
@@ -324,39 +343,124 @@ std::unique_ptr<QTemporaryDir> CopyFiles(const QString& path)
     return folder;
 }
 
-void ReplaceFiles(const QString& path, const QTemporaryDir& aside)
+void ReplaceFiles(const QString& path, QTemporaryDir& aside)
 {
-    const QDir target = QFileInfo(path).dir();
+    const StoreError failed{path + u" cannot be written"_s};
+    const QDir folder = QFileInfo(path).dir();
+    // What says where the features are comes last: till then nobody sees the new ones.
+    QStringList names = QDir(aside.path()).entryList(QDir::Files);
+    std::ranges::stable_partition(names, [](const QString& name) {
+        static const QStringList last = {u"shx"_s, u"id"_s};
+        return !last.contains(QFileInfo(name).suffix(), Qt::CaseInsensitive);
+    });
+    if (!names.contains(QFileInfo(path).fileName()))
+        throw failed; // the folder cannot be read
+    QStringList outdated;
+    for (const QFileInfo& part : partsOf(path)) {
+        if (!names.contains(part.fileName()))
+            outdated << part.fileName();
+    }
+
+    struct File
+    {
+        QByteArray place, old; ///< nothing was there where old is empty
+        bool isReplaced = false;
+    };
+    std::map<QString, File> files;
     const QString old = aside.filePath(u"old"_s);
     QDir().mkpath(old);
-    QStringList movedAway, movedIn;
-    const auto undo = [&] {
-        for (const QString& name : movedIn)
-            QFile::remove(target.filePath(name));
-        for (const QString& name : movedAway)
-            QFile::rename(old + u'/' + name, target.filePath(name));
-        throw StoreError{path + u" cannot be written"_s};
+    for (const QString& name : names + outdated) {
+        const QString place = placeOf(folder.filePath(name)), kept = old + u'/' + name;
+        File& file = files[name];
+        file.place = QFile::encodeName(place);
+        if (!QFileInfo::exists(place))
+            continue;
+        file.old = QFile::encodeName(kept);
+        if (link(file.place.data(), file.old.data()) != 0 && !QFile::copy(place, kept))
+            throw failed;
+    }
+    for (const QString& name : names) { // or a power cut leaves empty ones in their places
+        QFile file(aside.filePath(name));
+        if (!file.open(QIODevice::ReadOnly) || (fsync(file.handle()) != 0 && errno != EINVAL))
+            throw failed;
+    }
+
+    const auto replace = [&](const QString& name) {
+        const QByteArray place = files[name].place;
+        const bool done =
+            outdated.contains(name)
+                ? std::remove(place.data()) == 0
+                : std::rename(QFile::encodeName(aside.filePath(name)).data(), place.data()) == 0;
+        return files[name].isReplaced = done;
     };
-    for (const QFileInfo& file : partsOf(path)) {
-        if (!QFile::rename(file.filePath(), old + u'/' + file.fileName()))
-            undo();
-        movedAway << file.fileName();
+    if (std::ranges::all_of(outdated + names, replace))
+        return;
+    for (const auto& [name, file] : files) {
+        if (file.isReplaced && file.old.isEmpty())
+            std::remove(file.place.data());
+        else if (file.isReplaced && std::rename(file.old.data(), file.place.data()) != 0)
+            aside.setAutoRemove(false); // the only one that is left
     }
-    for (const QFileInfo& file : QDir(aside.path()).entryInfoList(QDir::Files)) {
-        if (!QFile::rename(file.filePath(), target.filePath(file.fileName())))
-            undo();
-        movedIn << file.fileName();
-    }
+    throw aside.autoRemove() ? failed : StoreError{u"%1; what it was is in %2"_s.arg(failed.text, old)};
+}
+
+// In the head of a dBASE table
+constexpr int rowCountAt = 4, rowsBeginAt = 8, rowSizeAt = 10, headSize = 32, columnSize = 32, kindAt = 11,
+              widthAt = 16;
+
+QByteArray KindsOfColumns(const QString& path, size_t columns)
+{
+    QFile table(partOf(path, u"dbf"_s));
+    if (table.fileName().isEmpty() || !table.open(QIODevice::ReadOnly))
+        return {};
+    const QByteArray head = table.read(headSize + qint64(columns) * columnSize);
+    QByteArray kinds;
+    for (qsizetype at = headSize + kindAt; at < head.size(); at += columnSize)
+        kinds += head[at];
+    return kinds;
+}
+
+void RemoveLastRow(const QString& path)
+{
+    constexpr int sizeAt = 24, shapesBeginAt = 100, entrySize = 8, word = 2;
+    const StoreError failed{path + u" cannot be written"_s};
+    const auto shorten = [&failed](QFile& file, qint64 size, int at, const QByteArray& said,
+                                   const QByteArray& end = {}) {
+        if (!file.resize(size) || !file.seek(size) || file.write(end) != end.size() || !file.seek(at) ||
+            file.write(said) != said.size() || !file.flush())
+            throw failed;
+    };
+    const auto inWords = [](qint64 size) {
+        QByteArray bytes(4, '\0');
+        qToBigEndian(quint32(size / word), bytes.data());
+        return bytes;
+    };
+    QFile index(partOf(path, u"shx"_s)), shapes(partOf(path, u"shp"_s)), table(partOf(path, u"dbf"_s));
+    const bool isOpen = index.open(QIODevice::ReadWrite) && shapes.open(QIODevice::ReadWrite);
+    const qint64 entryAt = index.size() - entrySize;
+    const QByteArray entry =
+        isOpen && entryAt >= shapesBeginAt && index.seek(entryAt) ? index.read(entrySize) : QByteArray();
+    if (entry.size() < entrySize)
+        throw failed;
+    shorten(index, entryAt, sizeAt, inWords(entryAt));
+    const qint64 shapeAt = qint64(qFromBigEndian<quint32>(entry.data())) * word;
+    shorten(shapes, shapeAt, sizeAt, inWords(shapeAt));
+    if (table.fileName().isEmpty())
+        return;
+    const QByteArray head = table.open(QIODevice::ReadWrite) ? table.read(headSize) : QByteArray();
+    if (head.size() < headSize)
+        throw failed;
+    QByteArray count = head.mid(rowCountAt, 4);
+    const quint32 rows = qFromLittleEndian<quint32>(count.data()) - 1;
+    qToLittleEndian(rows, count.data());
+    const qint64 size = qFromLittleEndian<quint16>(head.data() + rowsBeginAt) +
+                        qint64(rows) * qFromLittleEndian<quint16>(head.data() + rowSizeAt);
+    shorten(table, size, rowCountAt, count, "\x1A");
 }
 
 QByteArray ReplaceBytes(const QString& path, int row, int column, const QByteArray& bytes)
 {
-    constexpr int rowsBeginAt = 8, rowSizeAt = 10, headSize = 32, columnSize = 32, widthAt = 16;
-    QFile table;
-    for (const QFileInfo& part : partsOf(path)) {
-        if (part.suffix().compare(u"dbf"_s, Qt::CaseInsensitive) == 0)
-            table.setFileName(part.filePath());
-    }
+    QFile table(partOf(path, u"dbf"_s));
     const StoreError failed{table.fileName() + u" cannot be written"_s};
     const QByteArray head = table.open(QIODevice::ReadWrite) ? table.read(headSize) : QByteArray();
     const QByteArray columns = table.read(qint64(column + 1) * columnSize);

@@ -24,7 +24,7 @@ bool SaysNoEncoding(const QString& path);
 RectB RoomOf(const QString& path);
 /// GDAL tells the system of an empty MapInfo file only to who may write: so it gets a copy.
 QString SystemOfEmpty(const QString& path);
-/// How many features can really be read, whole; -1 when it isn't a file of so many fields.
+/// How many features can really be read, with their shapes; -1 when it isn't a file of so many fields.
 int CountIn(const QString& path, size_t fields);
 
 /// Makes a shapefile, or a MapInfo file for ".tab".
@@ -33,10 +33,14 @@ void CreateFiles(const QString& path, const CGeoFeildList& fields, const QString
 std::unique_ptr<QTemporaryDir> MakeFiles(const QString& path, const CGeoFeildList& fields,
                                          std::deque<OGRFieldDefn>& columns, const OGRSpatialReference* system,
                                          int geometryType, const RectB& room);
+/// A letter for each column of a shapefile's table, such as 'C' for texts; empty where it has no table.
+QByteArray KindsOfColumns(const QString& path, size_t columns);
+/// Takes back what was added to a shapefile last, which nobody else may have open.
+void RemoveLastRow(const QString& path);
 /// Puts a value into the table of a shapefile, which nobody else may have open, and returns the one before.
 /// The first row and the first column are 0.
 QByteArray ReplaceBytes(const QString& path, int row, int column, const QByteArray& bytes);
 /// A copy to edit, in a folder beside the files.
 std::unique_ptr<QTemporaryDir> CopyFiles(const QString& path);
 /// Puts the files of such a folder in place of a dataset's; when that fails, all is as before.
-void ReplaceFiles(const QString& path, const QTemporaryDir& aside);
+void ReplaceFiles(const QString& path, QTemporaryDir& aside);

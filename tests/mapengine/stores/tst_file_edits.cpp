@@ -5,6 +5,7 @@
 #include "mapengine/map/core/geo_polygon.h"
 #include "mapengine/stores/engine/store_thread.h"
 #include "mapengine/stores/ogr/gdal.h"
+#include "mapengine/stores/ogr/ogr_dataset.h"
 #include "support/base/files.h"
 #include "tests/mapengine/stores/file_of_others.h"
 #include "tests/mapengine/stores/store_testing.h"
@@ -21,6 +22,9 @@ private slots:
     void onlyTheValueChanges();
     void refusedOnesMoveNoIds();
     void otherKindsAreRefused();
+    void rowsThatOthersMarked();
+    void columnsThatAreNoTexts();
+    void linksLeadToTheFiles();
 
 private:
     static std::shared_ptr<CGeoDataProvider> create(const QString& path, FeatureType type,
@@ -134,6 +138,101 @@ void FileEditsTest::otherKindsAreRefused()
     QVERIFY(mixed->BeginEdit() && mixed->InsertElement(area) && !mixed->InsertElement(points));
     QCOMPARE(save(*mixed), QString());
     QCOMPARE(mixed->GetAllFeatureId().size(), 1u);
+}
+
+/// Other programs only mark what they delete. It still counts, also when an insertion is taken back.
+void FileEditsTest::rowsThatOthersMarked()
+{
+    const QString path = folder.filePath(u"wells.shp"_s), table = folder.filePath(u"wells.dbf"_s);
+    OGRFieldDefn depth("depth", OFTInteger);
+    {
+        FileOfOthers wells(path, 4326, {&depth});
+        for (const int number : {10, 11, 12})
+            wells.Add({1, 2}, {double(number)});
+    }
+    QByteArray content = readFile(table).value_or(QByteArray());
+    const qsizetype second = content.lastIndexOf("11") - 8; // right in its 9 letters, behind the mark
+    QCOMPARE(content[second], ' ');
+    content[second] = '*';
+    QVERIFY(writeFile(table, content));
+
+    OgrDataset wells(path);
+    const auto value = [](int number) {
+        return std::vector<FieldAttrib>{{u"depth"_s, FeildType::Integer, number}};
+    };
+    wells.Begin();
+    for (const bool keep : {false, true}) {
+        wells.BeginStep();
+        QCOMPARE(wells.Insert(CGeoPoint({3, 4}), value(keep ? 13 : 99)), 3);
+        wells.EndStep(keep);
+    }
+    wells.BeginStep();
+    wells.UpdateAttribute(2, value(22));
+    wells.EndStep(true);
+    wells.Commit();
+    CGeoDataSets rows = openDataset(path, {})->FetchAll();
+    for (const auto& [id, number] : std::map<int, int>{{0, 10}, {2, 22}, {3, 13}}) {
+        QVERIFY(rows.GetNext());
+        QCOMPARE(rows.GetFeatureId(), id);
+        QCOMPARE(rows.GetFeildInt(0), number);
+    }
+    QVERIFY(!rows.GetNext());
+}
+
+/// A letter for yes and no, and the place of a note in another file, would be lost on other programs.
+void FileEditsTest::columnsThatAreNoTexts()
+{
+    const QString path = folder.filePath(u"halls.shp"_s), table = folder.filePath(u"halls.dbf"_s);
+    OGRFieldDefn open("open", OFTString), note("note", OFTString);
+    open.SetWidth(1);
+    note.SetWidth(10);
+    FileOfOthers(path, 4326, {&open, &note}).Add({1, 2});
+    QByteArray content = readFile(table).value_or(QByteArray());
+    constexpr int firstKind = 43, secondKind = 75;
+    QVERIFY(content.size() > secondKind && content[firstKind] == 'C' && content[secondKind] == 'C');
+    content[firstKind] = 'L';
+    content[secondKind] = 'M';
+    QVERIFY(writeFile(table, content));
+    const auto halls = openDataset(path, {});
+    const auto set = [&halls](const QString& field, const QString& text) {
+        return halls->UpdateAttribute(0, {{field, FeildType::Char, text}});
+    };
+    QVERIFY(halls->BeginEdit() && set(u"open"_s, u"F"_s));
+    QVERIFY(!set(u"open"_s, u"true"_s) && !set(u"open"_s, u"x"_s) && !set(u"note"_s, u"closed"_s));
+    QCOMPARE(save(*halls), QString());
+    QVERIFY(readFile(table).value_or(QByteArray()).contains(" F          "));
+}
+
+/// They stay links. Where one leads to another disk the files can't be replaced together: all stay as they
+/// are.
+void FileEditsTest::linksLeadToTheFiles()
+{
+    QTemporaryDir otherDisk(u"/dev/shm/edits-XXXXXX"_s);
+    const QDir here(folder.path());
+    QVERIFY(otherDisk.isValid() && here.mkdir(u"real"_s) && here.mkdir(u"linked"_s));
+    const QString real = here.filePath(u"real/roads.shp"_s), linked = here.filePath(u"linked/roads.shp"_s);
+    OGRFieldDefn name("name", OFTString);
+    FileOfOthers(real, 4326, {&name}).Add({1, 2});
+    for (const QString& ending : {u"shp"_s, u"shx"_s, u"dbf"_s, u"prj"_s})
+        QVERIFY(QFile::link(real.chopped(3) + ending, linked.chopped(3) + ending));
+    const auto addOne = [&linked] {
+        const auto roads = openDataset(linked, {});
+        CGeoPoint point({3, 4});
+        return roads->BeginEdit() && roads->InsertElement(point) && save(*roads).isEmpty();
+    };
+    QVERIFY(addOne());
+    QVERIFY(QFileInfo(linked).isSymLink());
+    QCOMPARE(openDataset(real, {})->GetFeatureCount(), 2);
+
+    const QString index = linked.chopped(3) + u"shx"_s, far = otherDisk.filePath(u"roads.shx"_s);
+    QVERIFY(QFile::copy(index, far) && QFile::remove(index) && QFile::link(far, index));
+    const auto content = [&real] { return readFile(real).value_or(QByteArray()); };
+    const QByteArray before = content();
+    QVERIFY(!addOne());
+    QCOMPARE(content(), before);
+    QCOMPARE(openDataset(linked, {})->GetFeatureCount(), 2);
+    QCOMPARE(QDir(here.filePath(u"real"_s)).entryList({u".edit*"_s}, QDir::Dirs | QDir::Hidden),
+             QStringList());
 }
 
 QTEST_GUILESS_MAIN(FileEditsTest)

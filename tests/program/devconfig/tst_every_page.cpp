@@ -110,6 +110,16 @@ struct Window : Client
         addDevicePages(*window, app);
         window->resize(1200, 900);
     }
+    /// One that has smaller streams, too.
+    VideoRequest vehicleWithAll() const
+    {
+        for (const VideoRequest& vehicle : app.devices.GetVideoRequests(true)) {
+            if (vehicle.isVehicle() && !camerasOf(app, vehicle.PUID, {ChannelType::SubStream}).empty())
+                return vehicle;
+        }
+        qWarning("no vehicle has smaller streams");
+        return {};
+    }
     std::vector<DevicePage*> pages() const
     {
         std::vector<DevicePage*> all;
@@ -196,21 +206,16 @@ private slots:
         });
     }
     void setChangesWhatTheOperatorChanged();
+    void setKeepsWhatOthersChanged();
     void silentDevicesHoldUpNobody();
 };
 
 void EveryPageTest::setChangesWhatTheOperatorChanged()
 {
     Window client;
-    // One that has smaller streams, too.
-    std::vector<VideoRequest> vehicles = client.app.devices.GetVideoRequests(true);
-    std::erase_if(vehicles, [](const VideoRequest& vehicle) { return !vehicle.isVehicle(); });
-    const auto found = std::ranges::find_if(vehicles, [&client](const VideoRequest& vehicle) {
-        return !camerasOf(client.app, vehicle.PUID, {ChannelType::SubStream}).empty();
-    });
-    QVERIFY(found != vehicles.end());
-    const VideoRequest device = *found;
-    const DeviceId other = (found == vehicles.begin() ? vehicles.back() : vehicles.front()).PUID;
+    const VideoRequest device = client.vehicleWithAll();
+    const DeviceId other =
+        (device.PUID == client.cameras.front().PUID ? client.cameras.back() : client.cameras.front()).PUID;
     QVERIFY(device.PUID != other);
     const Held othersBefore = heldBy(client.platform, other);
     client.window->OpenDevice(device);
@@ -236,6 +241,47 @@ void EveryPageTest::setChangesWhatTheOperatorChanged()
         QCOMPARE(changes(before, heldBy(client.platform, device.PUID)), expectations.at(page->title()));
     }
     QCOMPARE(changes(othersBefore, heldBy(client.platform, other)), QString());
+}
+
+/// A page is shown twice. One changes everything, and never gets an answer; then the other one is set as it
+/// was shown.
+void EveryPageTest::setKeepsWhatOthersChanged()
+{
+    Window client;
+    CPageRemoteParam second(nullptr);
+    addDevicePages(second, client.app);
+    const VideoRequest device = client.vehicleWithAll();
+    client.window->OpenDevice(device);
+
+    for (DevicePage* page : client.pages()) {
+        const auto expected = expectations.find(page->title());
+        if (expected == expectations.end())
+            continue;
+        const QByteArray name = LoadText(page->title()).toUtf8();
+        const QList<DevicePage*> others = second.findChildren<DevicePage*>();
+        const std::unique_ptr<DevicePage> other(
+            *std::ranges::find(others, page->title(), &DevicePage::title));
+        other->setParent(nullptr);
+        other->resize(1000, 800);
+        other->setDevice(device);
+        other->show();
+        client.window->SelectPage(page);
+        QTRY_VERIFY2(page->canSet() && other->canSet(), name);
+        const Held before = heldBy(client.platform, device.PUID);
+
+        const auto set = [](DevicePage& shown) {
+            return shown.save() && QTest::qWaitFor([&shown] { return shown.canSet(); }) && !shown.hasFailed();
+        };
+        changeEverything(*other);
+        const QByteArray family = expected->second.section(u':', 0, 0).toLatin1();
+        client.platform.reply("Set" + family, {.cutAfter = 0}, 1);
+        QVERIFY2(set(*other), name);
+        const Held changed = heldBy(client.platform, device.PUID);
+        QCOMPARE(changes(before, changed), expected->second);
+        QVERIFY2(set(*page), name);
+        QCOMPARE(changes(changed, heldBy(client.platform, device.PUID)), QString());
+        QVERIFY2(page->status().endsWith(LoadText(2763)), name);
+    }
 }
 
 void EveryPageTest::silentDevicesHoldUpNobody()

@@ -407,7 +407,8 @@ void LiveTreeTest::hasSnapshotsTaken()
     tree.model.setData(tree.vehicle(), Qt::Checked, Qt::CheckStateRole);
     command();
     QVERIFY(taken.wait(60'000));
-    QCOMPARE(taken.takeFirst(), QVariantList({tree.model.node(tree.vehicle())->device.PUName, true}));
+    QCOMPARE(taken.takeFirst(),
+             QVariantList({tree.model.node(tree.vehicle())->device.PUName, LoadText(237), true}));
     tree.platform.reply("VodServerQueryReq", {.code = 1}, 1);
     command();
     QVERIFY(taken.wait(60'000));

@@ -312,6 +312,11 @@ void SteeringTest::presetsHaveTheirNumber()
     QTRY_COMPARE(client.platform.received("DelPresetPTZ").size(), 1);
     QCOMPARE(valueOf(client.platform.received("ControlPTZ").at(0).bytes, "param"), u"255"_s);
     QCOMPARE(valueOf(client.platform.received("SetPresetPTZ").at(0).bytes, "presetIndex"), u"255"_s);
+
+    QSignalSpy lost(&client.app.cameras, &CameraControl::lost);
+    client.platform.stop();
+    QTest::mouseClick(buttonOf(presets, 174), Qt::LeftButton);
+    QTRY_COMPARE(lost.size(), 1);
 }
 
 void SteeringTest::thePictureIsAPad()

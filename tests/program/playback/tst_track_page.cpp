@@ -316,8 +316,9 @@ void TrackPageTest::anEmptyTrackIsTold()
     QCOMPARE(tracked.page.track().state(), State::Empty);
     constexpr int building = 9; // after the vehicles
     tracked.open(building);
-    QTRY_COMPARE_WITH_TIMEOUT(notes.size(), 2, 20'000);
-    QVERIFY(notes[1][1].toString().endsWith(LoadText(2721)));
+    const std::vector<Failure>& failures = tracked.app.failures.unread();
+    QTRY_COMPARE_WITH_TIMEOUT(failures.size(), 1, 20'000);
+    QCOMPARE(failures[0].text, LoadText(2721));
 }
 
 void TrackPageTest::wrongRangesAreRefused()

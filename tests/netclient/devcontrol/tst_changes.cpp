@@ -1,0 +1,85 @@
+#include "netclient/devcontrol/alarm_param.h"
+#include "netclient/devcontrol/device_param.h"
+#include "netclient/devcontrol/network_param.h"
+#include "netclient/services/map_data.h"
+#include "tests/testing/test.h"
+
+using namespace Qt::StringLiterals;
+
+/// What becomes of a record that two people change at the same time.
+class ChangesTest : public Test
+{
+    Q_OBJECT
+
+private slots:
+    void cardsThatWereRemovedStayAway();
+    void bitsAndRowsCountForThemselves();
+    void valuesThatBelongTogetherStayTogether();
+    void stationsBelongToTheirMode();
+};
+
+/// What is held after somebody changed it from `before` to `theirs`, and the operator to `mine`.
+template <typename Record>
+static Record both(const Record& before, Record theirs, const Record& mine)
+{
+    applyChanges(theirs, before, mine);
+    return theirs;
+}
+
+void ChangesTest::cardsThatWereRemovedStayAway()
+{
+    const ICCardSet before{{{u"LOST"_s, u"100"_s}, {u"B"_s, u"100"_s}}};
+    ICCardSet theirs = before, mine = before;
+    theirs[0] = {};
+    mine[0].ICCardLockList = u"111"_s;
+    mine[1].ICCardLockList = u"011"_s;
+    const ICCardSet held = both(before, theirs, mine);
+    QCOMPARE(held[0], ICCardEntry());
+    QCOMPARE(held[1], mine[1]);
+    mine[0].ICCardID = u"NEW"_s;
+    QCOMPARE(both(before, theirs, mine)[0], mine[0]);
+}
+
+void ChangesTest::bitsAndRowsCountForThemselves()
+{
+    MotionParam before;
+    before.channels.resize(2);
+    before.channels[1].channel = 1;
+    MotionParam theirs = before, mine = before;
+    theirs.channels[0].RecordChannel = 0b01;
+    theirs.channels[0].RegionSetting[3] = 0b01;
+    mine.channels[0].RecordChannel = 0b10;
+    mine.channels[0].RegionSetting[3] = 0b10;
+    mine.channels[1].Sensitivity = 5;
+    std::swap(theirs.channels[0], theirs.channels[1]); // a device tells them in any order
+    const MotionParam held = both(before, theirs, mine);
+    QCOMPARE(held.channels[0].Sensitivity, 5);
+    QCOMPARE(held.channels[1].RecordChannel, 0b11U);
+    QCOMPARE(held.channels[1].RegionSetting[3], 0b11);
+}
+
+void ChangesTest::valuesThatBelongTogetherStayTogether()
+{
+    const MaintainSet before{.automaintain = 1, .maintainperiod1 = 1, .maintainperiod2 = 0, .time = {8, 30}};
+    MaintainSet theirs = before, mine = before;
+    theirs.automaintain = 0;
+    theirs.maintainperiod1 = 2; // monthly,
+    theirs.maintainperiod2 = 11;
+    theirs.time = {9, 15};
+    mine.maintainperiod2 = 3; // and on Thursdays
+    mine.time = {8, 45};
+    QCOMPARE(both(before, theirs, mine), (MaintainSet{0, 1, 3, {8, 45}}));
+}
+
+void ChangesTest::stationsBelongToTheirMode()
+{
+    const StationAssignment before{UnsealMode::AtStations, {u"A"_s, u"B"_s}};
+    const StationAssignment mine{UnsealMode::AtStations, {u"B"_s, u"C"_s}};
+    QCOMPARE(both(before, {UnsealMode::AtStations, {u"A"_s, u"B"_s, u"0"_s}}, mine).stations,
+             (std::vector{u"0"_s, u"B"_s, u"C"_s}));
+    QCOMPARE(both(before, {UnsealMode::ByOperator, {}}, mine), mine);
+    QCOMPARE(both(before, {UnsealMode::ByOperator, {}}, before).mode, UnsealMode::ByOperator);
+}
+
+QTEST_MAIN(ChangesTest)
+#include "tst_changes.moc"
