@@ -73,7 +73,7 @@ CDlgLockCtrl::CDlgLockCtrl(CDunmarrowApp& app, const VehicleList& vehicles, cons
       unsealButton(new QPushButton),
       lastInput(Clock::steady())
 {
-    resize(960, 360);
+    resize(1000, 360);
     Theme::setLook(status, Theme::Look::Error);
     Theme::setLook(unsealButton, Theme::Look::MainButton);
     statusEnd.setSingleShot(true);

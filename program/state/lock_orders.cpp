@@ -1,5 +1,6 @@
 #include "program/state/lock_orders.h"
 
+#include <QTimer>
 #include <QUrl>
 
 #include "program/controls/texts.h"
@@ -18,6 +19,8 @@ using Stage = LockOrder::Stage;
 
 /// Somebody stands at the locks and waits, but not for ever.
 constexpr auto patience = 15s;
+/// Locks take a moment to move: until then a vehicle may still tell how they stood before.
+constexpr auto moving = 3s;
 /// A vehicle that said that it obeyed may still take it back this long: "Sealing failed".
 constexpr auto settling = 10s;
 
@@ -31,12 +34,6 @@ bool isOf(const LockOrder& order, const DeviceId& vehicle)
     return order.vehicle.PUID.device() == vehicle.device();
 }
 
-bool isSilence(KestriloResult result)
-{
-    return result == KestriloResult::NoAnswer || result == KestriloResult::NoDeviceAnswer ||
-           result == KestriloResult::UnreadableAnswer;
-}
-
 void end(LockOrder& order, Stage stage)
 {
     if (order.stage != stage)
@@ -45,6 +42,11 @@ void end(LockOrder& order, Stage stage)
     order.delivery.reset();
     if (stage != Stage::NotKnown)
         order.watch.reset();
+}
+
+bool isRefused(const LockOrder& order)
+{
+    return order.answer.end == OrderEnd::NotDone && !order.isAnswerShared;
 }
 
 /// Whether locks stand as they were ordered to; nothing when the vehicle doesn't say.
@@ -95,6 +97,10 @@ std::function<KestriloResult()> sending(LibInstance& library, const std::vector<
 LockOrders::LockOrders(CDunmarrowApp& app) : app(app)
 {
     connect(&app.events, &EventDispatcher::connectionLost, this, &LockOrders::withdraw);
+    connect(&app.events, &EventDispatcher::sessionEnded, this, [this] {
+        isSessionOver = true;
+        withdraw();
+    });
     connect(&app.locks, &VehicleLocks::changed, this, &LockOrders::judgeAll);
     connect(&app.locks, &VehicleLocks::unanswered, this, &LockOrders::judgeAll);
     connect(&app.drivers, &WaitingDrivers::changed, this, [this] { tell(true); });
@@ -196,29 +202,29 @@ void LockOrders::sendNext(Lane& lane)
     lane.permit = std::make_shared<SendingPermit>();
     runAtOnce([this, &lane, latest, token = std::weak_ptr(lane.wanted), permit = lane.permit,
                send = sending(app.library, lane.underWay)] {
-        std::optional<KestriloResult> result;
+        std::optional<OrderResult> answer;
         if (Clock::steady() <= latest && permit->take())
-            result = send();
-        callOnGuiThread([this, &lane, token, result] {
+            answer = giveOrder(send);
+        callOnGuiThread([this, &lane, token, answer] {
             if (!token.expired())
-                takeAnswer(lane, result);
+                takeAnswer(lane, answer);
         });
     });
 }
 
-void LockOrders::takeAnswer(Lane& lane, std::optional<KestriloResult> result)
+void LockOrders::takeAnswer(Lane& lane, std::optional<OrderResult> answer)
 {
     lane.wanted.reset();
     const std::vector<LockOrder*> answered = std::exchange(lane.underWay, {});
-    if (result == KestriloResult::Ok || result == KestriloResult::Failed || result == KestriloResult::Refused)
+    if (answer && (answer->isDone() || answer->result == KestriloResult::Failed))
         lane.lastAnswer = Clock::steady();
     for (LockOrder* order : answered) {
-        if (!result) {
+        if (!answer) {
             end(*order, Stage::TooLate);
             continue;
         }
         order->stage = Stage::Checking;
-        order->result = *result;
+        order->answer = *answer;
         order->isAnswerShared = answered.size() > 1;
         order->answered = Clock::steady();
         order->delivery = app.deliveries.begin(); // in a moment it is known what came of it
@@ -264,6 +270,7 @@ void LockOrders::clear()
     tell(false);
     tell(true);
     orders.clear();
+    isSessionOver = false;
     emit changed(false);
     emit changed(true);
 }
@@ -292,14 +299,20 @@ void LockOrders::judge(LockOrder& order)
 {
     const LockReport* report = app.locks.find(order.vehicle.PUID);
     const bool isNews = report && report->learned >= order.answered;
-    if (const auto followed = isNews ? isFollowed(order, report->state) : std::nullopt) {
+    const std::optional<bool> followed = isNews ? isFollowed(order, report->state) : std::nullopt;
+    const milliseconds since = Clock::steady() - order.answered;
+    if (order.stage == Stage::Checking && followed == false && !isRefused(order) && since < moving) {
+        if (!std::exchange(order.isAskedAgain, true))
+            QTimer::singleShot(moving + 100ms, Qt::PreciseTimer, this, [this, vehicle = order.vehicle.PUID] {
+                if (!app.locks.ask(vehicle))
+                    judgeAll(vehicle);
+            });
+    } else if (followed) {
         // Much later, somebody else had a reason.
-        if (order.stage != Stage::Done || Clock::steady() - order.answered < settling)
+        if (order.stage != Stage::Done || since < settling)
             end(order, *followed ? Stage::Done : Stage::NotDone);
     } else if (order.stage == Stage::Checking) {
-        const bool isRefused =
-            order.result != KestriloResult::Ok && !isSilence(order.result) && !order.isAnswerShared;
-        end(order, isRefused ? Stage::NotDone : Stage::NotKnown);
+        end(order, isRefused(order) ? Stage::NotDone : Stage::NotKnown);
     }
 }
 
@@ -335,7 +348,7 @@ void LockOrders::tell(bool forCards)
 void LockOrders::markRead(bool forCards)
 {
     for (LockOrder& order : orders) {
-        if (isForCard(order) == forCards && !order.isUnderWay())
+        if (isForCard(order) == forCards && !order.isUnderWay() && !isSessionOver)
             order.isRead = true;
     }
 }
@@ -366,9 +379,8 @@ QString LockOrders::reason(const LockOrder& order) const
                       noRight = 1285;
     switch (order.stage) {
     case Stage::NotDone:
-        return order.result == KestriloResult::Ok
-                   ? LoadText(lockIsSilent)
-                   : GetErrorText(quint32(order.result), app.edition().ErrorReport);
+        return order.answer.isDone() ? LoadText(lockIsSilent)
+                                     : GetErrorText(quint32(order.answer.result), app.edition().ErrorReport);
     case Stage::NotKnown:
         return LoadText(notConfirmed);
     case Stage::TooLate:

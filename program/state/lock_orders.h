@@ -4,6 +4,7 @@
 #include <list>
 
 #include "netclient/devcontrol/locks.h"
+#include "program/state/orders.h"
 #include "program/state/waiting_drivers.h"
 
 class CDunmarrowApp;
@@ -38,8 +39,8 @@ struct LockOrder
     QString ICCardID{};
 
     Stage stage = Stage::Waiting;
-    KestriloResult result = KestriloResult::Ok; ///< what the platform answered
-    bool isRead = false;                        ///< the operator has seen what came of it
+    OrderResult answer{}; ///< the platform's
+    bool isRead = false;  ///< the operator has seen what came of it
 
     bool isUnderWay() const { return stage <= Stage::Checking; }
     bool isFailure() const { return stage > Stage::Done; }
@@ -48,6 +49,7 @@ struct LockOrder
     int batch = 0;
     std::chrono::milliseconds given{}, answered{}; ///< Clock::steady()
     bool isAnswerShared = false;                   ///< with other vehicles: a refusal may mean them
+    bool isAskedAgain = false;                     ///< its vehicle is, or will be in a moment
     bool isTold = false;                           ///< in a note
     std::shared_ptr<void> delivery{};
     std::shared_ptr<void> watch{};
@@ -127,7 +129,7 @@ private:
 
     void add(LockOrder order);
     void sendNext(Lane& lane);
-    void takeAnswer(Lane& lane, std::optional<KestriloResult> result);
+    void takeAnswer(Lane& lane, std::optional<OrderResult> answer);
     void judgeAll(const DeviceId& vehicle);
     void judge(LockOrder& order);
     void tell(bool forCards);
@@ -139,4 +141,5 @@ private:
     int batch = 0;                                ///< counts what was given at once
     LockOrder::Kind kind = LockOrder::Kind::Seal; ///< of the last batch
     int ticked = 0;                               ///< in the last batch
+    bool isSessionOver = false;                   ///< windows close before anybody reads them
 };

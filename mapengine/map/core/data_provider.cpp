@@ -83,10 +83,8 @@ void CGeoDataProvider::CommitTrans(StoreAnswer done)
 
 void CGeoDataProvider::CancelEdit()
 {
-    if (!std::exchange(editing, false))
-        return;
-    RollbackTrans();
-    history->End();
+    if (std::exchange(editing, false) && RollbackTrans())
+        history->End();
 }
 
 void CGeoDataProvider::BuildRTreeSpatialIndex(StoreAnswer done)

@@ -180,7 +180,8 @@ public:
 protected:
     virtual bool BeginTrans() { return false; }
     virtual void CommitTrans(StoreAnswer done);
-    virtual void RollbackTrans() {}
+    /// Returns whether anything had been changed.
+    virtual bool RollbackTrans() { return true; }
 
     /// Empty for stores that cannot.
     virtual CopyTarget copyTarget() { return {}; }

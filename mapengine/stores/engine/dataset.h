@@ -71,6 +71,8 @@ public:
     virtual void Begin() = 0;
     virtual void Commit() = 0;
     virtual void Rollback() = 0;
+    /// Ends an edit that has changed nothing.
+    virtual void Leave() { Rollback(); }
     virtual void BeginStep() = 0;
     virtual void EndStep(bool keep) = 0;
 

@@ -350,7 +350,7 @@ bool StoreProvider::BeginTrans()
         try {
             dataset->Begin();
             if (!task.Finish())
-                dataset->Rollback();
+                dataset->Leave();
             return true;
         } catch (const StoreError& error) {
             if (!task.IsDropped())
@@ -358,6 +358,7 @@ bool StoreProvider::BeginTrans()
             return !error.lost;
         }
     });
+    changesBefore = changes;
     return answered && (failure->isEmpty() || fail(*failure));
 }
 
@@ -369,9 +370,11 @@ void StoreProvider::CommitTrans(StoreAnswer done)
     later([promise](IDataset& data) { data.Commit(); }, std::move(done));
 }
 
-void StoreProvider::RollbackTrans()
+bool StoreProvider::RollbackTrans()
 {
-    later([](IDataset& data) { data.Rollback(); }, {});
+    const bool changed = changes != changesBefore;
+    later([changed](IDataset& data) { changed ? data.Rollback() : data.Leave(); }, {});
+    return changed;
 }
 
 CGeoDataProvider::Edits StoreProvider::GetEdits() const
@@ -482,6 +485,7 @@ CGeoDataSets StoreProvider::InsertRecordWithId(const QString& columns, const QSt
     request.query.sql = sql;
     request.query.newColumns = columns;
     request.query.withShapes = false;
+    ++changes;
     CGeoDataSets row = find(std::move(request));
     row.FetchNext(); // the record is there also for who doesn't ask for its id
     row.Rewind();
@@ -498,25 +502,31 @@ bool StoreProvider::ExecSql(const QString& sql)
 
 // What takes longer
 
+void StoreProvider::stepLater(Change change, StoreAnswer done)
+{
+    ++changes;
+    later([change = std::move(change)](IDataset& data) { inStep(data, [&] { change(data); }); },
+          std::move(done));
+}
+
 void StoreProvider::BuildRTreeSpatialIndex(StoreAnswer done)
 {
-    later([](IDataset& data) { inStep(data, [&] { data.BuildSpatialIndex(); }); }, std::move(done));
+    stepLater([](IDataset& data) { data.BuildSpatialIndex(); }, std::move(done));
 }
 
 void StoreProvider::BuildBTreeAttriIndex(const QString& field, StoreAnswer done)
 {
-    later([field](IDataset& data) { inStep(data, [&] { data.BuildIndex(field); }); }, std::move(done));
+    stepLater([field](IDataset& data) { data.BuildIndex(field); }, std::move(done));
 }
 
 void StoreProvider::RemoveBTreeAttriIndex(const QString& field, StoreAnswer done)
 {
-    later([field](IDataset& data) { inStep(data, [&] { data.RemoveIndex(field); }); }, std::move(done));
+    stepLater([field](IDataset& data) { data.RemoveIndex(field); }, std::move(done));
 }
 
 void StoreProvider::BuildFullTextIndex(const QString& field, StoreAnswer done)
 {
-    later([field](IDataset& data) { inStep(data, [&] { data.BuildFullTextIndex(field); }); },
-          std::move(done));
+    stepLater([field](IDataset& data) { data.BuildFullTextIndex(field); }, std::move(done));
 }
 
 CopySource StoreProvider::copySource(const std::optional<QStringList>& fields)
@@ -524,6 +534,11 @@ CopySource StoreProvider::copySource(const std::optional<QStringList>& fields)
     StoreCursor::Request request;
     request.query.fields = fields;
     request.query.withUnreadable = true;
+    if (IsEditing()) { // nobody else sees what isn't saved yet
+        return [thread = thread, dataset = dataset, request](QString&) {
+            return CGeoDataSets(std::make_unique<StoreCursor>(thread, dataset, request, true));
+        };
+    }
     return [dataset = dataset, request](QString& failure) {
         const LongWait wait; // for the connection
         try {

@@ -57,7 +57,7 @@ private:
 
     bool BeginTrans() override;
     void CommitTrans(StoreAnswer done) override;
-    void RollbackTrans() override;
+    bool RollbackTrans() override;
     CopyTarget copyTarget() override;
 
     CGeoDataSets find(StoreCursor::Request request) const;
@@ -71,6 +71,8 @@ private:
     bool changeFields(std::function<CGeoFeildList(IDataset&)> change);
     /// Answers later, and reads anew what the dataset is.
     void later(Change change, StoreAnswer done);
+    /// The same for a step.
+    void stepLater(Change change, StoreAnswer done);
     void renew(const DatasetInfo& now);
     /// The same when the connection was lost: again and again until the store answers.
     void readWhenBack();
@@ -81,8 +83,9 @@ private:
     DatasetInfo info;
     std::unique_ptr<CProjection> projection;
     QString error;
-    bool answered = true; ///< when somebody waited the last time
-    int changes = 0;      ///< what was read before the last one is out of date
-    bool isAway = false;  ///< the store, and it will be asked again
+    bool answered = true;  ///< when somebody waited the last time
+    int changes = 0;       ///< what was read before the last one is out of date
+    int changesBefore = 0; ///< this edit
+    bool isAway = false;   ///< the store, and it will be asked again
     std::shared_ptr<StoreProvider*> self;
 };

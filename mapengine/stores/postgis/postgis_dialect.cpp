@@ -185,6 +185,7 @@ SqlTable PostgisDialect::Read(ISqlConnection& database, const QString& name) con
     }
     const QString shape = Quoted(table.geometry);
     if (table.srid == 0) {
+        table.ownSystem = u"ST_SRID(%1)"_s.arg(shape);
         // Then it is that of its rows, if they agree. A thousand of them tell enough, and soon.
         const auto systems =
             database.Query(u"SELECT min(srid),max(srid) FROM (SELECT nullif(ST_SRID(%1),0) AS srid FROM %2 "

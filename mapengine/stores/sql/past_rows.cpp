@@ -19,7 +19,8 @@ static bool comesBack(const QVariant& value, const QVariant& whole, const CFeild
 std::vector<std::pair<int, PastRows::Row>> PastRows::Read(ISqlConnection& connection, const SqlTable& table,
                                                           const QString& condition)
 {
-    QStringList columns = {Quoted(table.gid), table.heights.isEmpty() ? u"NULL"_s : table.heights};
+    const auto orNull = [](const QString& text) { return text.isEmpty() ? u"NULL"_s : text; };
+    QStringList columns = {Quoted(table.gid), orNull(table.ownSystem), orNull(table.heights)};
     std::vector<const CFeildDef*> fields;
     for (size_t i = 0; i < table.fields.size(); ++i) {
         const auto whole = table.whole.find(table.fields[i].name);
@@ -34,14 +35,16 @@ std::vector<std::pair<int, PastRows::Row>> PastRows::Read(ISqlConnection& connec
     while (found->Next()) {
         Row row;
         int place = 1;
-        if (const QVariant shape = found->GetValue(place); shape.isValid()) {
+        if (const QVariant srid = found->GetValue(place); srid.isValid())
+            row.srid = srid.toInt();
+        if (const QVariant shape = found->GetValue(++place); shape.isValid()) {
             const auto flat = FromWkb(shape.toByteArray());
-            row[table.geometry] = {flat ? ToWkb(*flat) : QVariant(), shape};
+            row.columns[table.geometry] = {flat ? ToWkb(*flat) : QVariant(), shape};
         }
         for (const CFeildDef* field : fields) {
             const QVariant value = found->GetValue(++place), whole = found->GetValue(++place);
             if (!comesBack(value, whole, *field))
-                row[field->name] = {value, whole};
+                row.columns[field->name] = {value, whole};
         }
         rows.emplace_back(IdOf(found->GetValue(0)), std::move(row));
     }
@@ -50,9 +53,9 @@ std::vector<std::pair<int, PastRows::Row>> PastRows::Read(ISqlConnection& connec
 
 void PastRows::Keep(int id, Row row)
 {
-    if (row.empty())
+    if (row.columns.empty() && !row.srid)
         return;
-    row.merge(rows[id]);
+    row.columns.merge(rows[id].columns);
     rows[id] = std::move(row);
 }
 
@@ -61,7 +64,14 @@ std::optional<QVariant> PastRows::Find(int id, const QString& column, const QVar
     const auto row = rows.find(id);
     if (row == rows.end())
         return {};
-    const auto held = row->second.find(column);
-    return held != row->second.end() && held->second.known == value ? std::optional(held->second.whole)
-                                                                    : std::nullopt;
+    const auto& columns = row->second.columns;
+    const auto held = columns.find(column);
+    return held != columns.end() && held->second.known == value ? std::optional(held->second.whole)
+                                                                : std::nullopt;
+}
+
+std::optional<int> PastRows::FindSrid(int id) const
+{
+    const auto row = rows.find(id);
+    return row == rows.end() ? std::nullopt : row->second.srid;
 }

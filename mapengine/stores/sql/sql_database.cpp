@@ -137,6 +137,10 @@ void SqlDatabase::Rollback(Editor who)
 
 void SqlDatabase::Leave(Editor who)
 {
+    if (dialect->KeepsCancelledEdits()) { // changes outside of edits may be in the transaction
+        Commit(who);
+        return;
+    }
     editors.erase(who);
     if (connection && !hasOpenEdit())
         connection->Undo();

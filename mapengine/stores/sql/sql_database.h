@@ -5,7 +5,8 @@
 #include "mapengine/stores/sql/sql_dialect.h"
 
 /// A connection with what its datasets share: one transaction, while any of them is edited. Who saves makes
-/// last what all have changed so far; who cancels undoes it for all, and the others' commits then fail.
+/// last what all have changed so far; who cancels changes undoes it for all, and the others' commits then
+/// fail.
 class SqlDatabase
 {
 public:

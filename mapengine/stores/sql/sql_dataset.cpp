@@ -40,6 +40,10 @@ void SqlDataset::read(ISqlConnection& connection, const QString& name)
     SqlTable now = dialect.Read(connection, name);
     if (now.name.isEmpty())
         throw StoreError{u"there is no dataset \"%1\""_s.arg(name)};
+    if (!now.ownSystem.isEmpty() && now.srid == 0) { // its last rows may have gone
+        now.srid = table.srid;
+        now.system = table.system;
+    }
     table = std::move(now);
 }
 
@@ -324,6 +328,7 @@ SqlDataset::Assignment SqlDataset::rowOf(const CFeature& feature,
     const int id = feature.GetGraphID();
     Assignment all;
     assign(all, feature);
+    all.srid = past.FindSrid(id).value_or(table.srid);
     QVariant& shape = all.values.front();
     if (const auto whole = past.Find(id, table.geometry, shape))
         shape = *whole;
@@ -345,7 +350,7 @@ std::pair<QStringList, std::vector<QVariant>> SqlDataset::bind(const Assignment&
         bound.push_back(all.values[i]);
         const QString text = dialect.Placeholder(int(bound.size()));
         texts << (all.columns[qsizetype(i)] != Quoted(table.geometry) ? text
-                  : isNew                                             ? dialect.FromWkb(text, table.srid)
+                  : isNew                                             ? dialect.FromWkb(text, all.srid)
                                                                       : dialect.NewShape(text, table));
     }
     return {texts, bound};
@@ -370,6 +375,8 @@ bool SqlDataset::InsertMany(const std::vector<StoredFeature>& features)
         std::vector<std::vector<QVariant>> rows;
         for (const StoredFeature& each : features) {
             Assignment all = rowOf(*each.feature, each.values);
+            if (all.srid != table.srid)
+                return false;
             if (each.feature->GetGraphID() != -1) {
                 all.columns << Quoted(table.gid);
                 all.values.push_back(qint64(each.feature->GetGraphID()));
@@ -403,12 +410,12 @@ void SqlDataset::update(Assignment all, int id)
 {
     use([&](ISqlConnection& connection) {
         const QString where = u" WHERE "_s + Quoted(table.gid) + u'=' + QString::number(id);
-        auto rows = PastRows::Read(connection, table, where);
+        auto rows = PastRows::Read(connection, table, where + dialect.LockText());
         if (rows.size() != 1)
             throw StoreError{u"there is no feature %1"_s.arg(id)};
         PastRows::Row& row = rows.front().second;
-        if (const auto shape = row.find(table.geometry);
-            shape != row.end() && all.columns.contains(Quoted(table.geometry))) {
+        if (const auto shape = row.columns.find(table.geometry);
+            shape != row.columns.end() && all.columns.contains(Quoted(table.geometry))) {
             if (all.values.front() != shape->second.known)
                 throw StoreError{u"feature %1 has heights, which would be lost"_s.arg(id)};
             all.values.front() = shape->second.whole;

@@ -21,6 +21,7 @@ public:
     void Begin() override;
     void Commit() override { database->Commit(this); }
     void Rollback() override { database->Rollback(this); }
+    void Leave() override { database->Leave(this); }
     void BeginStep() override { database->BeginStep(this); }
     void EndStep(bool keep) override { database->EndStep(keep); }
 
@@ -50,6 +51,7 @@ private:
     {
         QStringList columns;
         std::vector<QVariant> values;
+        int srid = 0; ///< of the shape
     };
 
     /// Runs a part of a step.

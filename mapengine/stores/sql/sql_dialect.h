@@ -21,6 +21,7 @@ struct SqlTable
     bool hasHeights = false; ///< all its shapes have heights or measures
     QString heights;         ///< reads a shape, as WKB, if it has them; empty where none can
     int srid = 0;
+    QString ownSystem;    ///< reads the srid of a row, where each may have its own
     QString system;       ///< definition of the coordinate system; empty where there is none
     bool indexed = false; ///< by place
 };
@@ -69,8 +70,8 @@ public:
     virtual QString Translate(const QString& condition, const SqlTable& /*table*/) const { return condition; }
     /// An insert that also tells columns of the new row, where the database can.
     virtual QString InsertTelling(const QString& insert, const QString& /*columns*/) const { return insert; }
-    /// At the end of a query for rows that will be deleted: refuses those that another edit holds, rather
-    /// than wait for its end.
+    /// At the end of a query for rows that will be changed or deleted: refuses those that another edit holds,
+    /// rather than wait for its end. Until this edit ends, nobody else can take them away.
     virtual QString LockText() const { return {}; }
     virtual QString BeginText() const { return QStringLiteral("BEGIN"); }
     virtual QString SavepointText() const { return QStringLiteral("SAVEPOINT step"); }

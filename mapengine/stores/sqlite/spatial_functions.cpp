@@ -83,6 +83,8 @@ constexpr Checked checked[] = {
     {"segmentize line_interpolate_equidistant_points", 2, "lines/?2 BETWEEN 0 AND 1e6"},
     {"squaregrid triangulargrid hexagonalgrid", 2,
      "side/?2 BETWEEN 0 AND 500 AND coalesce(max(abs(MbrMinX(?4)),abs(MbrMinY(?4)))/?2,0)<1e8"},
+    {"selfintersections", 1, "lines BETWEEN 1e-20 AND 1e20"},
+    {"togars", 1, "reach<=180 AND max(-MbrMinY(?1),MbrMaxY(?1))<=90"},
     {"makearc makecircularsector", 5, "max(abs(?4),abs(?5))<1e6"},
     {"makecircularstripe makeellipticarc makeellipticsector", 6, "max(abs(?5),abs(?6))<1e6"}};
 

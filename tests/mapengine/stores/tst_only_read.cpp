@@ -30,6 +30,7 @@ private slots:
     void systemsNameAddresses();
     void serversOfOracle();
     void functionsOnlyCalculate();
+    void damagedShapes();
     void viewsOfOthers_data();
     void viewsOfOthers();
     void journalsOfOthers();
@@ -180,6 +181,35 @@ void OnlyReadTest::functionsOnlyCalculate()
           u"CREATE VIRTUAL TABLE a USING VirtualText('%1','UTF-8')"_s.arg(path(u"small.sqlite"_s))})
         QVERIFY_THROWS_EXCEPTION(StoreError, database.Execute(statement));
     QVERIFY(!QFile::exists(path(u"attached"_s)));
+}
+
+/// One that announces more than it has is none, in every function; the others are shown.
+void OnlyReadTest::damagedShapes()
+{
+    const QString dataset = path(u"damaged.db"_s);
+    QCOMPARE(CGeoDataProvider::CreateDataset(dataset, {}, {}, {}, FeatureType::None), QString());
+    SqliteConnection database(dataset, SqliteConnection::Mode::Write);
+    const QString area = u"GeomFromText('POLYGON((0 0,4 0,4 4,0 0))',999999)"_s,
+                  insert = u"INSERT INTO maindata(the_geom) VALUES(%1)"_s;
+    const QByteArray whole = database.GetValue(u"SELECT "_s + area).toByteArray();
+    database.Execute(insert.arg(area));
+    database.Execute(u"DROP TRIGGER ggi_maindata_the_geom"_s);
+    constexpr int rings = 43, points = 47;
+    for (const int place : {rings, points}) {
+        QByteArray damaged = whole;
+        damaged[place + 3] = 0x7f;
+        database.Execute(insert.arg(u"x'%1'"_s.arg(QString::fromLatin1(damaged.toHex()))));
+        QVERIFY(!database
+                     .GetValue(u"SELECT Area(GeomFromWKB(x'01%1'))"_s.arg(
+                         QString::fromLatin1(damaged.sliced(39).toHex())))
+                     .isValid());
+    }
+    const auto opened = openDataset(dataset, {});
+    QVERIFY(opened);
+    CGeoDataSets rows = opened->FetchAll();
+    QVERIFY(rows.GetNext());
+    QVERIFY(!rows.GetNext());
+    QCOMPARE(database.GetValue(u"SELECT sum(Area(the_geom)) FROM maindata"_s).toDouble(), 8);
 }
 
 void OnlyReadTest::viewsOfOthers_data()

@@ -160,6 +160,23 @@ void RowsOfOthersTest::systemsOfRows()
     QCOMPARE(save(*chosen), QString());
     QCOMPARE(ask(path, u"SELECT ST_AsEWKT(geom) FROM chosen ORDER BY id"_s),
              QStringList({u"SRID=4326;POINT(2 2)"_s, u"SRID=4326;POINT(3 3)"_s}));
+
+    // Also when others have gone, and with several systems in one table.
+    const auto draw = [](double x) { return std::make_shared<CGeoPoint>(PointD(x, x)); };
+    QVERIFY(chosen->BeginEdit() && chosen->RemoveFeatures({1, 2}).size() == 2);
+    QCOMPARE(save(*chosen), QString());
+    QVERIFY(chosen->BeginEdit() && chosen->InsertElement(*draw(4)));
+    QCOMPARE(save(*chosen), QString());
+    run(path, {u"INSERT INTO chosen(geom) VALUES(ST_SetSRID(ST_MakePoint(5,5),3857))"_s});
+    const auto mixed = openDataset(path, u"chosen"_s);
+    const auto wgs = draw(4), mercator = draw(5);
+    wgs->SetGraphID(3);
+    mercator->SetGraphID(4);
+    QVERIFY(mixed->BeginEdit() && mixed->RemoveFeatures({3, 4}).size() == 2);
+    QVERIFY2(mixed->RestoreFeatures({{wgs, {}}, {mercator, {}}}), qPrintable(mixed->GetError()));
+    QCOMPARE(save(*mixed), QString());
+    QCOMPARE(ask(path, u"SELECT ST_AsEWKT(geom) FROM chosen ORDER BY id"_s),
+             QStringList({u"SRID=4326;POINT(4 4)"_s, u"SRID=3857;POINT(5 5)"_s}));
 }
 
 QTEST_GUILESS_MAIN(RowsOfOthersTest)

@@ -26,6 +26,7 @@ private slots:
     void doneIsDone_data() { databases(); }
     void doneIsDone();
     void reasonsAreTold();
+    void rowsThatOthersDelete();
 
 private:
     void databases()
@@ -45,7 +46,10 @@ private:
         return openDataset(path, name);
     }
     /// A layer on a connection of its own.
-    Provider another() const { return openDataset(server->GetConnection() + u";Port=5432"_s, u"shown"_s); }
+    Provider another(const QString& name = u"shown"_s) const
+    {
+        return openDataset(server->GetConnection() + u";Port=5432"_s, name);
+    }
     static bool somebodyWaits(CGeoDataProvider& store)
     {
         return store.QueryAttribute(u"SELECT pid FROM pg_locks WHERE NOT granted"_s).FetchNext();
@@ -153,6 +157,22 @@ void SharedEditsTest::reasonsAreTold()
     QVERIFY(!addPoint(*edited));
     QVERIFY2(edited->GetError().contains(u"undone"_s), qPrintable(edited->GetError()));
     QVERIFY(!save(*edited).isEmpty());
+}
+
+/// Nobody hears that a feature has moved which another program is taking away.
+void SharedEditsTest::rowsThatOthersDelete()
+{
+    if (!server->IsThere())
+        QSKIP("no PostGIS server");
+    const Provider edited = create(server->GetConnection(), u"moved"_s), other = another(u"moved"_s);
+    CGeoPoint point({1, 1});
+    QVERIFY(edited->BeginEdit() && edited->InsertElement(point));
+    QCOMPARE(save(*edited), QString());
+    QVERIFY(other->BeginEdit() && other->RemoveFeature(point.GetGraphID()) && edited->BeginEdit());
+    QVERIFY(!edited->UpdateFeature(point));
+    QVERIFY2(edited->GetError().contains(u"lock"_s), qPrintable(edited->GetError()));
+    QCOMPARE(save(*other), QString());
+    QVERIFY(!edited->UpdateFeature(point));
 }
 
 QTEST_MAIN(SharedEditsTest)

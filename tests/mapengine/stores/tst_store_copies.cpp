@@ -24,6 +24,7 @@ private slots:
     void longNamesOfFields();
     void signsInNamesOfFields();
     void someAreRefused();
+    void unsavedFeaturesGoAlong();
 
 private:
     QTemporaryDir folder;
@@ -159,6 +160,22 @@ void StoreCopiesTest::longNamesOfFields()
             values << rows.GetFeildString(i);
         QCOMPARE(values.join(u' '), u"420106 7 8"_s);
         last = store;
+    }
+}
+
+/// A copy has what its source shows.
+void StoreCopiesTest::unsavedFeaturesGoAlong()
+{
+    CGeoPoint point({1, 1});
+    for (const QString& name : {u"unsaved.dbx"_s, u"unsaved.shp"_s}) {
+        const QString from = folder.filePath(name), to = folder.filePath(name + u".db"_s);
+        for (const QString& path : {from, to})
+            QCOMPARE(CGeoDataProvider::CreateDataset(path, u"unsaved"_s, {}, {}, FeatureType::Point),
+                     QString());
+        const auto source = openDataset(from, u"unsaved"_s), target = openDataset(to, {});
+        point.SetGraphID(-1);
+        QVERIFY(source->BeginEdit() && source->InsertElement(point));
+        QCOMPARE(copy(*source, *target).copied, 1);
     }
 }
 

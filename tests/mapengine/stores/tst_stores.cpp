@@ -258,9 +258,22 @@ void StoresTest::sharedTransaction()
     const Provider a = openDataset(path, u"a"_s), b = openDataset(path, u"b"_s);
     CGeoPoint point({1, 1});
     QVERIFY(a->BeginEdit() && b->BeginEdit() && a->InsertElement(point));
+    point.SetGraphID(-1);
+    QVERIFY(b->InsertElement(point));
     b->CancelEdit();
     QVERIFY(answerTo([&](auto done) { a->CommitEdit(done); }) != QString());
     QCOMPARE(idsOf(a->FetchAll()), Ids());
+
+    // Who has changed nothing takes nothing with it.
+    QVERIFY(a->BeginEdit() && b->BeginEdit());
+    point.SetGraphID(-1);
+    QVERIFY(a->InsertElement(point));
+    const auto steps = a->GetHistory().Now();
+    b->CancelEdit();
+    QVERIFY(!steps.expired());
+    QCOMPARE(answerTo([&](auto done) { a->CommitEdit(done); }), QString());
+    QVERIFY(a->BeginEdit() && a->RemoveAll());
+    QCOMPARE(answerTo([&](auto done) { a->CommitEdit(done); }), QString());
 
     // A commit ends no edit of another one.
     QVERIFY(a->BeginEdit() && b->BeginEdit());

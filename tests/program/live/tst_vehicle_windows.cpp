@@ -6,6 +6,8 @@
 #include <QSignalSpy>
 #include <QTabBar>
 
+#include "mappage/gis_map_page.h"
+#include "mappage/tamsel.h"
 #include "program/controls/texts.h"
 #include "program/live/page_preview.h"
 #include "program/state/message_presets.h"
@@ -566,11 +568,25 @@ void VehicleWindowsTest::unsealsByCard()
     QVERIFY(!visible<CDlgLockCtrl>());
     QCOMPARE(waiting.last()[0].toInt(), 1);
 
+    // Nor does it open over a distance that is being measured, or under a moving mouse.
+    CGisMapPage* map = live.page->middle().map().page();
+    GisSwitchMapTool(map, MapTool::Distance);
+    QTest::mouseClick(&map->GetMap(), Qt::LeftButton);
+    Clock::advance(5s);
+    holdCard(1);
+    QTRY_COMPARE(notes.size(), 3);
+    GisSwitchMapTool(map, MapTool::Pan);
+    Clock::advance(5s);
+    QTest::mouseMove(live.page.get(), {300, 300});
+    holdCard(1);
+    QTRY_COMPARE(notes.size(), 4);
+    QVERIFY(!visible<CDlgLockCtrl>());
+
     // Nobody is disturbed any more.
     Clock::advance(5s);
     holdCard(1);
     QTRY_VERIFY(visible<CDlgLockCtrl>());
-    QCOMPARE(notes.size(), 2);
+    QCOMPARE(notes.size(), 4);
     auto window = visible<CDlgLockCtrl>();
     auto list = window->findChild<CCheckListCtrl*>();
     QCOMPARE(list->topLevelItemCount(), 1);

@@ -1,3 +1,4 @@
+#include <semaphore>
 #include <set>
 #include <thread>
 
@@ -291,8 +292,14 @@ void LocksTest::sendsNothingThatWasWithdrawn()
 {
     Desk desk;
     desk.platform.reply("LkCtrlCMDUNLock", {.delay = 2s}, 1);
+    // Silent vehicles hold all threads for requests.
+    constexpr int threads = 32;
+    std::counting_semaphore<> answers(0);
+    for (int i = 0; i < threads; ++i)
+        runInBackground([&answers] { answers.acquire(); });
     desk.unseal({1, 2, 3});
     QTRY_COMPARE(desk.unsealings(), 1);
+    answers.release(threads);
     QCOMPARE(desk.app.deliveries.names(Deliveries::End::Session).size(), 3); // named before the session ends
     desk.app.lockOrders.withdraw();
     QCOMPARE(desk.stages(), (std::vector{Stage::Sent, Stage::Withdrawn, Stage::Withdrawn}));
