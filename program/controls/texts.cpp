@@ -23,13 +23,18 @@ QString shortened(const QString& text, qsizetype longest)
     return text.left(longest - isCutInHalf);
 }
 
+QString elided(const QString& text, qsizetype longest)
+{
+    return text.size() > longest ? shortened(text, longest) + u'…' : text;
+}
+
 QString inShort(const QStringList& lines, size_t all)
 {
     constexpr size_t most = 5;
-    constexpr qsizetype longest = 100;
+    constexpr qsizetype longest = 200;
     QStringList shown;
     for (const QString& line : lines.first(qsizetype(std::min(most, all))))
-        shown.append(line.size() > longest ? shortened(line, longest) + u'…' : line);
+        shown.append(elided(line, longest));
     if (all > most)
         shown.append(fillText(LoadText(2740), {quint64(all - most)}));
     return shown.join(u'\n');

@@ -8,6 +8,9 @@ QString LoadText(quint32 number);
 /// At most so many characters from the beginning; one that takes two places is not cut in half.
 QString shortened(const QString& text, qsizetype longest);
 
+/// The same, with "…" for what is missing.
+QString elided(const QString& text, qsizetype longest);
+
 /// For where thousands may come together: the first five lines, none of them endless, and how many more there
 /// are. The lines need not go on after those.
 QString inShort(const QStringList& lines, size_t all);

@@ -96,6 +96,10 @@ void UpgradeList::remove(const std::vector<DeviceId>& devices)
 
 void UpgradeList::clear()
 {
+    for (const UpgradeDeviceStatus& row : rows) {
+        if (row.delivery)
+            app.failures.tell(fillText(LoadText(2744), {row.device.PUName}), LoadText(2742));
+    }
     requests.cancel();
     beginResetModel();
     rows.clear();

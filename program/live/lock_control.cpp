@@ -2,6 +2,7 @@
 
 #include <QApplication>
 #include <QLabel>
+#include <QMouseEvent>
 #include <QPushButton>
 #include <QVBoxLayout>
 
@@ -126,12 +127,18 @@ void CDlgLockCtrl::showEvent(QShowEvent* event)
 bool CDlgLockCtrl::eventFilter(QObject* object, QEvent* event)
 {
     switch (event->type()) {
+    case QEvent::MouseMove: {
+        // Also told when something moves below a mouse that rests.
+        const QPointF place = static_cast<QMouseEvent*>(event)->globalPosition();
+        if (std::exchange(mouse, place) != place)
+            lastInput = Clock::steady();
+        break;
+    }
     case QEvent::KeyPress:
     case QEvent::ShortcutOverride:
     case QEvent::InputMethod:
     case QEvent::MouseButtonPress:
     case QEvent::MouseButtonRelease:
-    case QEvent::MouseMove:
     case QEvent::Wheel:
         lastInput = Clock::steady();
         break;

@@ -57,5 +57,6 @@ private:
     QTimer statusEnd;
 
     std::chrono::milliseconds lastInput; ///< when the operator last typed, clicked or moved the mouse
+    QPointF mouse;                       ///< on the screen, when it last moved
     QPointer<QWidget> front;             ///< of the windows beside the main one
 };

@@ -112,6 +112,8 @@ void CRecFileDownDlg::Prepare(const VideoRequest& next, const RecordPlace& sourc
 
 void CRecFileDownDlg::ResetContent()
 {
+    if (running)
+        app.failures.tell(fillText(LoadText(2745), {channel.GUName}), LoadText(2742));
     files.stop();
     close();
 }

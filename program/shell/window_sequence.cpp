@@ -59,10 +59,8 @@ WindowSequence::WindowSequence(CDunmarrowApp& app) : app(app)
     });
     connect(&app, &CDunmarrowApp::userSwitched, this, [this] { SwitchUser(); });
     connect(&app.events, &EventDispatcher::sessionEnded, this, [this](const AlarmInfo& notice) {
-        if (afterSession)
-            return; // the operator is leaving anyway
-        tellUnfinished(Deliveries::End::Session);
-        SwitchUser([notice, &app = this->app] { return reasonOf(notice, app.edition()); });
+        if (!afterSession) // else the operator is leaving anyway
+            SwitchUser([notice, &app = this->app] { return reasonOf(notice, app.edition()); });
     });
     connect(&app, &CDunmarrowApp::signedOut, this, [this] {
         if (const auto then = std::exchange(afterSession, nullptr))
@@ -102,7 +100,6 @@ void WindowSequence::raise()
 void WindowSequence::endAtOnce()
 {
     mayTell = false;
-    tellUnfinished(Deliveries::End::Program);
     ExitApplication();
 }
 
@@ -178,12 +175,6 @@ void WindowSequence::SwitchUser(const StatusText& reason)
 void WindowSequence::ExitApplication()
 {
     leaveSession([this] { emit ended(); });
-}
-
-void WindowSequence::tellUnfinished(Deliveries::End end)
-{
-    for (const QString& name : app.deliveries.names(end))
-        app.failures.tell(name, LoadText(2742));
 }
 
 void WindowSequence::leaveSession(std::function<void()> next)

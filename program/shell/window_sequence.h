@@ -37,8 +37,6 @@ private:
     void SwitchUser(const StatusText& reason = {});
     void ExitApplication();
     void leaveSession(std::function<void()> next);
-    /// Nobody could be asked: what this end cuts short is a failure.
-    void tellUnfinished(Deliveries::End end);
 
     CDunmarrowApp& app;
     std::unique_ptr<CLoginDlg> login;

@@ -33,7 +33,7 @@ public:
     QStringList names(End end) const;
 
     /// Goes on once all that has no name has arrived or failed, or after five seconds; not without the
-    /// context. What has a name isn't waited for: whoever sends it withdraws it.
+    /// context. What has a name isn't waited for: whoever sends it withdraws it, and tells that.
     void afterAll(QObject* context, std::function<void()> next) const;
 
 private:

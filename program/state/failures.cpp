@@ -11,7 +11,7 @@ QString inShort(const std::vector<Failure>& failures)
     constexpr qsizetype longestSubject = 50; // the text has to be seen, too
     QStringList lines;
     for (size_t i = 0; i < std::min(most, failures.size()); ++i)
-        lines.append(shortened(failures[i].subject, longestSubject) + u": "_s + failures[i].text);
+        lines.append(elided(failures[i].subject, longestSubject) + u": "_s + failures[i].text);
     return inShort(lines, failures.size());
 }
 

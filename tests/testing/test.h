@@ -4,7 +4,8 @@
 
 #include <QTest>
 
-// A test waits for what it expects, however busy the machine is: Qt's own five seconds are too few beside others.
+// A test waits for what it expects, however busy the machine is: Qt's own five seconds are too few beside
+// others.
 #undef QTRY_VERIFY
 #define QTRY_VERIFY(condition) QTRY_VERIFY_WITH_TIMEOUT(condition, 60'000)
 #undef QTRY_COMPARE

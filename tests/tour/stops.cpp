@@ -9,6 +9,7 @@
 #include "program/controls/texts.h"
 #include "program/live/child_preview.h"
 #include "program/live/popup_video.h"
+#include "support/base/text.h"
 #include "tests/program/live/cameras.h"
 #include "tests/tour/tour.h"
 
@@ -165,10 +166,23 @@ void about(Tour& tour)
     tour.pictureOfPopup(u"about"_s, [&] { toolButton(tour, CToolBarDlg::About)->click(); });
 }
 
+/// Messages that are still on their way.
+std::vector<std::shared_ptr<void>> unfinished(Tour& tour)
+{
+    std::vector<std::shared_ptr<void>> begun;
+    for (const VideoRequest& vehicle : tour.app.devices.GetVideoRequests()) {
+        if (begun.size() < 9)
+            begun.push_back(tour.app.deliveries.begin(fillText(LoadText(2743), {vehicle.PUName})));
+    }
+    return begun;
+}
+
 void questions(Tour& tour)
 {
     tour.pictureOfPopup(u"question-log-out"_s, [&] { toolButton(tour, CToolBarDlg::Logout)->click(); });
     tour.pictureOfPopup(u"question-exit"_s, [&] { tour.find<CMainFrame>()->close(); });
+    const auto begun = unfinished(tour);
+    tour.pictureOfPopup(u"question-unfinished"_s, [&] { tour.find<CMainFrame>()->close(); });
 }
 
 void alarmNote(Tour& tour)
@@ -176,6 +190,18 @@ void alarmNote(Tour& tour)
     tour.app.ShowNote(NoteKind::Alarm, u"2026-03-07 09:41:05\n京A·31906\n超速"_s);
     auto note = tour.find<CDlgInfo>();
     tour.picture(u"alarm-note"_s, note);
+    note->Close();
+}
+
+/// More than a note has room for, and one of a name without end.
+void failures(Tour& tour)
+{
+    const std::vector<VideoRequest> vehicles = tour.app.devices.GetVideoRequests();
+    tour.app.failures.tell(vehicles[0].PUName.repeated(10), LoadText(1516));
+    for (size_t i = 1; i < std::min<size_t>(vehicles.size(), 9); ++i)
+        tour.app.failures.tell(vehicles[i].PUName, LoadText(238));
+    auto note = tour.find<CDlgInfo>();
+    tour.picture(u"failures-note"_s, note);
     note->Close();
 }
 
@@ -196,9 +222,12 @@ void connectionLost(Tour& tour)
 void sessionEnded(Tour& tour)
 {
     const bool chinese = tour.app.settings.languageIndex == 0;
+    const QString vehicle = tour.app.devices.GetVideoRequests().front().PUName;
     tour.platform->endSessions(chinese ? u"系统将于12:00维护，请稍后重新登录。"_s
                                        : u"Maintenance at 12:00. Log in again later."_s);
-    tour.picture(u"login-session-ended"_s, tour.find<CLoginDlg>());
+    auto login = tour.find<CLoginDlg>();
+    tour.app.failures.tell(fillText(LoadText(2744), {vehicle}), LoadText(2742));
+    tour.picture(u"login-session-ended"_s, login);
     tour.signIn();
 }
 } // namespace
@@ -206,16 +235,9 @@ void sessionEnded(Tour& tour)
 const std::vector<Stop> loginStops = {{"login", login}, {"splash", splash}};
 
 const std::vector<Stop> stops = {
-    {"live-page", livePage},
-    {"first-map", firstMap},
-    {"live-windows", liveWindows},
-    {"live-menus", liveMenus},
-    {"live-lost", lostVideo},
-    {"alarm-video", alarmVideo},
-    {"playback", playback},
-    {"about", about},
-    {"questions", questions},
-    {"alarm-note", alarmNote},
-    {"connection-lost", connectionLost},
+    {"live-page", livePage},         {"first-map", firstMap},  {"live-windows", liveWindows},
+    {"live-menus", liveMenus},       {"live-lost", lostVideo}, {"alarm-video", alarmVideo},
+    {"playback", playback},          {"about", about},         {"questions", questions},
+    {"alarm-note", alarmNote},       {"failures", failures},   {"connection-lost", connectionLost},
     {"session-ended", sessionEnded},
 };

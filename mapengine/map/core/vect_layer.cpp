@@ -160,13 +160,18 @@ std::unique_ptr<CGeoCommand> CGeoVectLayer::DeleteSelected(QString& error)
     return deleted.empty() ? nullptr : std::make_unique<CGeoDeleteManyCommand>(*this, std::move(deleted));
 }
 
-std::vector<std::unique_ptr<CFeature>> CGeoVectLayer::CopySelected() const
+static std::vector<std::unique_ptr<CFeature>> copiesOf(CGeoDataSets& rows)
 {
     std::vector<std::unique_ptr<CFeature>> copies;
-    CGeoDataSets rows = GetSelectFeatures();
     while (const CFeature* feature = rows.GetNext())
         copies.push_back(feature->Clone());
     return copies;
+}
+
+std::vector<std::unique_ptr<CFeature>> CGeoVectLayer::CopySelected() const
+{
+    CGeoDataSets rows = GetSelectFeatures();
+    return copiesOf(rows);
 }
 
 void CGeoVectLayer::MoveSelected(const PointD& from, const PointD& to, CGeoBatchCommand& step)
@@ -174,7 +179,11 @@ void CGeoVectLayer::MoveSelected(const PointD& from, const PointD& to, CGeoBatch
     const CSnapManager& snapping = GetGeoMap().GetSnapManager();
     std::optional<QString> reason; // why some were not moved
     const PointD start = snapping.PlaceIn(*this, from), end = snapping.PlaceIn(*this, to);
-    for (const std::unique_ptr<CFeature>& before : CopySelected()) {
+    CGeoDataSets rows = GetSelectFeatures();
+    const std::vector<std::unique_ptr<CFeature>> selected = copiesOf(rows);
+    if (const QString error = rows.GetError(); !error.isEmpty())
+        return refused(error);
+    for (const std::unique_ptr<CFeature>& before : selected) {
         const std::unique_ptr<CFeature> moved = before->Clone();
         moved->Move(start, end);
         if (UpdateFeature(*moved))
@@ -191,8 +200,11 @@ std::unique_ptr<CGeoCommand> CGeoVectLayer::MoveVertex(int feature, int vertex, 
 {
     CGeoDataSets rows = SearchByFsId(feature);
     const CFeature* stored = rows.GetNext();
-    if (!stored)
+    if (!stored) {
+        if (const QString error = rows.GetError(); !error.isEmpty())
+            refused(error);
         return nullptr;
+    }
     const std::unique_ptr<CFeature> before = stored->Clone(), after = stored->Clone();
     if (after->UpdatePoint(vertex, GetGeoMap().GetSnapManager().PlaceIn(*this, to)) != from)
         return nullptr;

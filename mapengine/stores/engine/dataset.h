@@ -29,8 +29,9 @@ struct DatasetQuery
     std::optional<std::vector<int>> ids;
     std::optional<QStringList> fields; ///< all without
     QString condition;
-    QString sql;        ///< instead of all that
-    QString newColumns; ///< the statement inserts a row: columns of it to be told, such as its id
+    QString sql;          ///< instead of all that
+    bool changes = false; ///< the statement does
+    QString newColumns;   ///< it inserts a row: columns of it to be told, such as its id
     bool withShapes = true;
     bool withUnreadable = false; ///< also rows without a shape that features can have
 };

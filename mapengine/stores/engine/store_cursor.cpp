@@ -149,7 +149,9 @@ StoreCursor::StoreCursor(std::shared_ptr<StoreThread> ownThread, std::shared_ptr
             } catch (const StoreError& error) {
                 if (task.IsDropped())
                     return !error.lost;
-                const bool mayCome = error.later || ((error.stopped || error.lost) && ++ends < mostEnds);
+                const bool maybeDone = error.lost && request.query.changes;
+                const bool mayCome =
+                    error.later || ((error.stopped || error.lost) && !maybeDone && ++ends < mostEnds);
                 if (!mayCome || !results->IsEmpty()) {
                     results->End(error.text);
                     return !error.lost;

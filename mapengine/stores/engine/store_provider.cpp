@@ -3,6 +3,7 @@
 #include <future>
 #include <span>
 
+#include <QRegularExpression>
 #include <QTimer>
 
 #include "mapengine/map/core/log_center.h"
@@ -305,11 +306,21 @@ CGeoDataSets StoreProvider::QueryDataBySql(const QString& sql)
     return find(request);
 }
 
+/// What does more than read is part of an edit, or one of its own.
+static bool onlyReads(const QString& sql)
+{
+    static const QRegularExpression reading(u"^\\s*(SELECT|WITH|VALUES|EXPLAIN|PRAGMA|SHOW)\\b"_s,
+                                            QRegularExpression::CaseInsensitiveOption);
+    return reading.match(sql).hasMatch();
+}
+
 CGeoDataSets StoreProvider::QueryAttribute(const QString& sql)
 {
     StoreCursor::Request request;
     request.query.sql = sql;
     request.query.withShapes = false;
+    request.query.changes = !onlyReads(sql);
+    changes += int(request.query.changes);
     return find(request);
 }
 
@@ -484,6 +495,7 @@ CGeoDataSets StoreProvider::InsertRecordWithId(const QString& columns, const QSt
     StoreCursor::Request request;
     request.query.sql = sql;
     request.query.newColumns = columns;
+    request.query.changes = true;
     request.query.withShapes = false;
     ++changes;
     CGeoDataSets row = find(std::move(request));

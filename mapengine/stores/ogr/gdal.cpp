@@ -2,6 +2,9 @@
 
 #include <algorithm>
 #include <array>
+#include <atomic>
+#include <cstring>
+#include <memory>
 
 #include <QFileInfo>
 
@@ -31,6 +34,40 @@ constexpr void (*formats[])() = {
     RegisterOGRGeoPackage, RegisterOGRSQLite,        RegisterOGRDXF,       RegisterOGRFlatGeobuf,
     GDALRegister_XYZ,      GDALRegister_ENVI,        GDALRegister_EHdr};
 
+std::atomic<int> failedWrites = 0;
+
+/// A file that is written. GDAL would hear late or never that a full disk has refused a part of it, and go
+/// on.
+class WrittenFile : public VSIVirtualHandle
+{
+public:
+    explicit WrittenFile(VSIVirtualHandle* file) : file(file) {}
+
+    size_t Write(const void* bytes, size_t size, size_t count) override
+    {
+        const bool done = file->Write(bytes, size, count) == count && file->Flush() == 0;
+        return note(done ? 0 : -1) == 0 ? count : 0;
+    }
+    int Truncate(vsi_l_offset size) override { return note(file->Truncate(size)); }
+    int Flush() override { return note(file->Flush()); }
+    int Close() override { return note(file->Close()); }
+
+    int Seek(vsi_l_offset offset, int from) override { return file->Seek(offset, from); }
+    vsi_l_offset Tell() override { return file->Tell(); }
+    size_t Read(void* bytes, size_t size, size_t count) override { return file->Read(bytes, size, count); }
+    int Eof() override { return file->Eof(); }
+    void* GetNativeFileDescriptor() override { return file->GetNativeFileDescriptor(); }
+
+private:
+    static int note(int result)
+    {
+        failedWrites += result != 0;
+        return result;
+    }
+
+    const std::unique_ptr<VSIVirtualHandle> file;
+};
+
 /// The disk, where only files are opened: a pipe that a file names would never end.
 class FilesOnDisk : public VSIFilesystemHandler
 {
@@ -41,7 +78,8 @@ public:
     {
         VSIStatBufL found;
         const bool isOther = disk.Stat(name, &found, VSI_STAT_NATURE_FLAG) == 0 && !VSI_ISREG(found.st_mode);
-        return isOther ? nullptr : disk.Open(name, access, setError, options);
+        VSIVirtualHandle* file = isOther ? nullptr : disk.Open(name, access, setError, options);
+        return file && std::strpbrk(access, "wa+") ? new WrittenFile(file) : file;
     }
     int Stat(const char* name, VSIStatBufL* found, int flags) override
     {
@@ -117,6 +155,11 @@ GDALDataset* OpenInGdal(const QString& path, unsigned flags, const QByteArray& o
     const char* const options[] = {"@WRITE_GFS=NO", // else GML gets a file beside it
                                    option.isEmpty() ? nullptr : option.data(), nullptr};
     return GDALDataset::Open(path.toUtf8().data(), flags, nullptr, options);
+}
+
+int FailedWrites()
+{
+    return failedWrites;
 }
 
 void FailInGdal(const QString& what)

@@ -76,8 +76,11 @@ void OgrDataset::open()
     encoding = file->GetLayer(0)->GetMetadataItem("SOURCE_ENCODING", "SHAPEFILE");
     const char* said = file->GetLayer(0)->GetMetadataItem("ENCODING_FROM_CPG", "SHAPEFILE");
     const bool isRaw = !encoding.isNull() && !said && (encoding == "ISO-8859-1" || encoding.isEmpty());
-    if (isRaw || encoding == "GB2312" || encoding == "EUC-CN") {
-        encoding = isRaw ? "" : "CP936";
+    static const QRegularExpression codePage(u"^(?:ANSI|OEM) (125[0-8]|437|850|932|936|949|950)$"_s,
+                                             QRegularExpression::CaseInsensitiveOption);
+    const QString page = codePage.match(QString::fromLatin1(said)).captured(1); // GDAL knows only numbers
+    if (isRaw || !page.isEmpty() || encoding == "GB2312" || encoding == "EUC-CN") {
+        encoding = isRaw ? "" : page.isEmpty() ? "CP936" : "CP" + page.toLatin1();
         file.reset(OpenInGdal(name, flags, "ENCODING=" + encoding));
         if (!file)
             FailInGdal(path + u" cannot be opened"_s);
@@ -239,6 +242,7 @@ void OgrDataset::Begin()
     if (aside)
         return;
     state = StateOfFiles(path);
+    failedWrites = FailedWrites();
     aside = CopyFiles(path);
     try {
         open();
@@ -274,7 +278,7 @@ void OgrDataset::Commit()
     const auto folder = std::move(aside);
     CPLErrorReset();
     file.reset(); // writes what is left; the next query opens what is there then
-    if (CPLGetLastErrorType() >= CE_Failure)
+    if (CPLGetLastErrorType() >= CE_Failure || FailedWrites() != failedWrites)
         FailInGdal(path + u" cannot be written"_s);
     // On a full disk GDAL loses features without a word.
     const int count = CountIn(edited, fields.size());
@@ -532,9 +536,7 @@ void OgrDataset::replaceValues(int id, const std::vector<FieldAttrib>& values)
     }
     const auto replace = [this, id](int column, const QByteArray& bytes) {
         file.reset(); // or it would not see them
-        const QByteArray before = ReplaceBytes(pathAside(), id, column, bytes);
-        open();
-        return before;
+        return ReplaceBytes(pathAside(), id, column, bytes);
     };
     for (const auto& [column, bytes] : all) {
         const QByteArray before = replace(column, bytes);

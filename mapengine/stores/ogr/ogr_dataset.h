@@ -98,6 +98,7 @@ private:
     int stride = 0;                          ///< between the ids of two layers
     int writes = 0;                          ///< edits so far
     std::vector<std::function<void()>> undo; ///< what takes this step back, the last first
+    int failedWrites = 0;                    ///< before this edit
     int inserted = 0;                        ///< in this edit
     bool wasEmpty = false;                   ///< before it
     bool takesAnyKind = false;               ///< of geometry, until there is a first feature

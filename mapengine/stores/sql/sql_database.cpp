@@ -103,10 +103,11 @@ void SqlDatabase::Commit(Editor who)
         Get().Execute(u"COMMIT"_s);
     } catch (const StoreError& error) {
         undoAll();
-        if (error.lost)
+        if (error.lost) {
             Forget();
-        else
-            Get().Undo();
+            throw StoreError{u"the connection was lost, perhaps after all was saved: "_s + error.text, true};
+        }
+        Get().Undo();
         throw;
     }
     // The others go on. When they can't, they hear it at their next step: this commit is done.

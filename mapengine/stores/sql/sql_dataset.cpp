@@ -137,10 +137,10 @@ void SqlDataset::Find(const DatasetQuery& query, IRowSink& sink)
 {
     if (!query.sql.isEmpty()) {
         const auto find = [&](ISqlConnection& connection) { findBySql(connection, query, sink); };
-        if (query.newColumns.isEmpty())
-            ask(find);
-        else
+        if (query.changes)
             use([&](ISqlConnection&) { database->Change(this, find); });
+        else
+            ask(find);
         return;
     }
     CGeoFeildList fields;

@@ -1,8 +1,9 @@
 // SpatiaLite believes how many points, rings and parts the bytes of a shape announce, and a single damaged
-// one ends the program. All its functions read shapes with the two below. They find these first, as this
+// one ends the program. All its functions read shapes with those below. They find these first, as this
 // library comes before theirs, and what isn't whole is no shape.
 
 #include <algorithm>
+#include <cmath>
 
 #include <QtEndian>
 
@@ -26,18 +27,30 @@ public:
     {
         if (isPart && (at == end || *at++ != beforeParts))
             return false;
-        const quint32 kind = readNumber(), thousands = kind / 1000 % 1000;
-        const bool isOld = kind & 0x80000000; // with heights, in WKB
-        const bool hasZ = isOld || thousands == 1 || thousands == 3, hasM = !isOld && thousands >= 2;
-        const bool isCompressed = !isOld && kind >= 1'000'000;
+        constexpr quint32 compressed = 1'000'000;
+        const quint32 said = readNumber();
+        const bool isCompressed = said >= compressed;
+        const quint32 kind = isCompressed ? said - compressed : said, thousands = kind / 1000;
+        const bool hasZ = thousands == 1 || thousands == 3, hasM = thousands >= 2;
+        if (thousands > 3)
+            return false;
         const qint64 point = 8 * (2 + hasZ + hasM);
         // The first and the last one of a compressed line are whole.
         const qint64 between = isCompressed ? 4 * (2 + hasZ) + 8 * hasM : point;
         const auto skipLine = [&] {
             const qint64 count = readNumber();
-            return skip(std::min<qint64>(count, 2) * point + std::max<qint64>(count - 2, 0) * between);
+            const uchar* const line = at;
+            if (count == 0 ||
+                !skip(std::min<qint64>(count, 2) * point + std::max<qint64>(count - 2, 0) * between))
+                return false;
+            // What lies nowhere would be looked for without end.
+            for (const uchar* place = line; !isCompressed && place != at; place += point) {
+                if (!isFinite(place) || !isFinite(place + 8))
+                    return false;
+            }
+            return true;
         };
-        switch (isOld ? kind & 0xff : kind % 1000) {
+        switch (kind % 1000) {
         case 1:
             return skip(point);
         case 2:
@@ -62,6 +75,10 @@ private:
             return 0;
         return isLittle ? qFromLittleEndian<quint32>(number) : qFromBigEndian<quint32>(number);
     }
+    bool isFinite(const uchar* number) const
+    {
+        return std::isfinite(isLittle ? qFromLittleEndian<double>(number) : qFromBigEndian<double>(number));
+    }
     bool skip(qint64 size)
     {
         isShort = isShort || size > end - at;
@@ -72,7 +89,7 @@ private:
     bool repeat(Skip skipOne)
     {
         const quint32 count = readNumber();
-        if (count > quint32(end - at) / 4)
+        if (count == 0 || count > quint32(end - at) / 4)
             return false;
         for (quint32 i = 0; i < count; ++i) {
             if (!skipOne())
@@ -102,9 +119,19 @@ gaiaFromSpatiaLiteBlobWkbEx(const unsigned char* blob, unsigned int size, int is
     constexpr unsigned int head = 39; // then the kind
     constexpr uchar beforeParts = 0x69;
     const bool isUsual = blob && size > head && blob[0] == 0 && blob[1] <= 1;
+    // A point may be stored shorter: after its kind come two to four numbers, and a byte.
+    const bool isShortPoint = blob && size > 7 && blob[0] == 0 && blob[1] >= 0x80;
+    if (isShortPoint && size != 8 * (blob[6] == 1 ? 3U : blob[6] == 4 ? 5U : 4U))
+        return nullptr;
     if (isUsual && !ShapeBytes(blob + head, blob + size - 1, blob[1] == 1).IsWhole(beforeParts))
         return nullptr;
     return read(blob, size, isGeoPackage, isEither);
+}
+
+extern "C" __attribute__((visibility("default"))) gaiaGeomCollPtr
+gaiaFromSpatiaLiteBlobWkb(const unsigned char* blob, unsigned int size)
+{
+    return gaiaFromSpatiaLiteBlobWkbEx(blob, size, 0, 0);
 }
 
 extern "C" __attribute__((visibility("default"))) gaiaGeomCollPtr gaiaFromWkb(const unsigned char* blob,

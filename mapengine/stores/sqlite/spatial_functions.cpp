@@ -22,7 +22,7 @@ const QString harmless = uR"(
     stddev_* tan var_* bm25 fts5 fts5_source_id highlight match matchinfo offsets optimize rtreecheck rtreedepth
     rtreenode snippet
 
-    *fromtext *fromwkb geomfromewk* geomfromexifgpsblob geomfromfgf geomfromgeojson geomfromgml geomfromgpb
+    *fromtext *fromwkb geomfromewk* geomfromexifgpsblob geomfromgeojson geomfromgml geomfromgpb
     linefromencodedpolyline wkbtosql wkttosql asbinary asencodedpolyline asewk* asfgf asgeojson asgml asgpb askml assvg
     astext astwkb aswkt cast* compressgeometry createuuid cvt* decodeurl dirnamefrompath encodeurl fileextfrompath
     filenamefrompath fullfilenamefrompath *fromdms garsmbr geohash geometrypointencode longlattodms makestringlist
@@ -33,7 +33,7 @@ const QString harmless = uR"(
     exteriorring extractmulti* force* gcp* generalize geometryn gpkgmake* *grid gunion interiorringn intersection line_*
     linemerge linescutatnodes linesfromrings locate* make* multi node normalizelonlat offsetcurve point pointn
     pointonsurface polygonize project reflectcoord* removepoint removerepeatedpoints reverse ringscutatnodes
-    rotatecoord* sanitizegeometry scalecoord* segmentize setendpoint setpoint setsrid setstartpoint
+    rotatecoord* scalecoord* segmentize setendpoint setpoint setsrid setstartpoint
     sharedpaths shift* shortestline simplify* singlesidedbuffer snap snapandsplit snaptogrid split* startpoint
     swapcoord* symdifference trajectoryinterpolatepoint transform* translate unaryunion union voronojdiagram
 
@@ -41,7 +41,9 @@ const QString harmless = uR"(
     dimension disjoint distance downhillheight env*intersects equals filtermbr* frechetdistance geodesic* geometrytype
     geometryaliastype getdecimalprecision getfacegeometry getfontfamily getgpkg* getisometadataid getmimetype
     glength gpkg_isassignable gpkgget* greatcirclelength has* hausdorffdistance interpolatepoint
-    intersects is* length linestring*length m max* mbr* min* ndims npoints nrings num* overlaps perimeter ptdistwithin
+    intersects is3d isclosed iscompressedgeometryblob isdecimalnumber isempty isinteger islowascii ismeasured isnumber
+    ispolygon* isring issimple isvalid isvaliddetail isvalidreason isvalidtrajectory
+    length linestring*length m max* mbr* min* ndims npoints nrings num* overlaps perimeter ptdistwithin
     relate relatematch srid* touches updownheight uphillheight *_version within x y z
 
     geometryconstraints *rtreealign spatial_functions)"_s;
@@ -77,8 +79,8 @@ constexpr Checked checked[] = {
     {"geometryconstraints", 4, "?4 NOT NULL"},
     {"casttotext geohash", 2, "?2 BETWEEN -1000 AND 1000"},
     {"buffer", 2, "reach<1e20 AND abs(?2)<1e20 AND coalesce(?3,30) BETWEEN 0 AND 1000"},
-    {"offsetcurve simplifypreservetopology singlesidedbuffer snapandsplit split splitleft splitright", 2,
-     "reach<1e20"},
+    {"simplifypreservetopology", 2, "reach<1e20 AND ?2 BETWEEN 0 AND 1e20"},
+    {"offsetcurve singlesidedbuffer snapandsplit split splitleft splitright", 2, "reach<1e20"},
     {"subdivide", 1, "reach<1e9 AND coalesce(?2,128) BETWEEN 8 AND 1e9"},
     {"segmentize line_interpolate_equidistant_points", 2, "lines/?2 BETWEEN 0 AND 1e6"},
     {"squaregrid triangulargrid hexagonalgrid", 2,
@@ -126,9 +128,10 @@ public:
         for (int i = 2; i <= arguments; ++i)
             values += ",?" + QByteArray::number(i);
         sql = "SELECT CASE WHEN " + QByteArray(condition) + " THEN " + function + '(' + values +
-              ") END FROM (SELECT max(-MbrMinX(?1),MbrMaxX(?1),-MbrMinY(?1),MbrMaxY(?1)) AS reach,"
-              "max(MbrMaxX(?1)-MbrMinX(?1),MbrMaxY(?1)-MbrMinY(?1)) AS side,"
-              "coalesce(ST_Length(?1),0)+coalesce(ST_Perimeter(?1),0) AS lines)";
+              ") END FROM (SELECT max(-MbrMinX(g),MbrMaxX(g),-MbrMinY(g),MbrMaxY(g)) AS reach,"
+              "max(MbrMaxX(g)-MbrMinX(g),MbrMaxY(g)-MbrMinY(g)) AS side,"
+              "coalesce(ST_Length(g),0)+coalesce(ST_Perimeter(g),0) AS lines "
+              "FROM (SELECT CastToXY(?1) AS g))"; // which has a box of its own, where one in a file may lie
     }
     CheckedCall(const CheckedCall&) = delete;
     CheckedCall& operator=(const CheckedCall&) = delete;

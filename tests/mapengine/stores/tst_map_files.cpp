@@ -345,6 +345,7 @@ void MapFilesTest::valuesThatTheFileLacks_data()
     QTest::addColumn<QByteArray>("encoding");
     QTest::newRow("MapInfo") << u"lacks.tab"_s << QByteArray();
     QTest::newRow("shapefile") << u"lacks.shp"_s << QByteArray("GBK");
+    QTest::newRow("shapefile of Windows") << u"lacks.shp"_s << QByteArray("ANSI 936");
 }
 
 /// They are refused, and nothing else takes their place.

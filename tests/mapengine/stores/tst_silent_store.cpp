@@ -150,7 +150,9 @@ void SilentStoreTest::editsComeBack()
     };
     startAnew();
     QVERIFY2(store->BeginEdit(), qPrintable(store->GetError()));
-    store->CancelEdit();
+    startAnew();
+    const QString error = answerTo([&](auto done) { store->CommitEdit(done); });
+    QVERIFY2(error.contains(u"perhaps"_s), qPrintable(error));
     server.Signal(SIGSTOP);
     QVERIFY(!store->BeginEdit());
     startAnew();

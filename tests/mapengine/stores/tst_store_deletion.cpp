@@ -1,10 +1,11 @@
-// The Delete key in a map whose features lie in a database.
+// Features of a database are deleted and moved in a map.
 
 #include <QElapsedTimer>
 
 #include "mapengine/map/core/geo_point.h"
 #include "mapengine/map/core/map_context.h"
 #include "mapengine/map/core/vect_layer.h"
+#include "mapengine/map/editing/edit_commands.h"
 #include "mapengine/mapwindow/map_text.h"
 #include "mapengine/mapwindow/map_x_wnd.h"
 #include "support/base/files.h"
@@ -47,6 +48,17 @@ public:
         showMessage.provide(before);
         return time.elapsed();
     }
+
+    /// As dragging them does.
+    void moveAll()
+    {
+        for (const int id : ids)
+            layer->SelectFeature(id);
+        messages.clear();
+        CGeoBatchCommand step;
+        layer->MoveSelected({0, 0}, {0, 1}, step);
+    }
+    void OnEditRefused(CGeoLayer&, const QString& reason) override { messages << reason; }
 
     /// All trees with their attributes.
     QStringList content() const
@@ -144,6 +156,9 @@ void StoreDeletionTest::othersAtWork()
     QVERIFY(other->BeginEdit());
     for (const int id : {2, 4, 5})
         QVERIFY(other->UpdateAttribute(id, {{u"name"_s, FeildType::Char, u"oak"_s}}));
+    window.moveAll();
+    QCOMPARE(window.content().filter(u" 1 "_s).size(), 7);
+    QVERIFY2(window.messages.value(0).contains(u"lock"_s), qPrintable(window.messages.value(0)));
     window.deleteAll();
     QCOMPARE(window.store->GetAllFeatureId(), std::vector({2, 4, 5}));
     QVERIFY2(window.messages.value(1).startsWith(u"3 objects"_s), qPrintable(window.messages.value(1)));
@@ -166,9 +181,12 @@ void StoreDeletionTest::noAnswer()
 
     server->Signal(SIGSTOP);
     held = window.deleteAll();
+    const QStringList messages = window.messages;
+    window.moveAll();
     server->Signal(SIGCONT);
     QVERIFY2(held < once, qPrintable(QString::number(held)));
-    QCOMPARE(window.messages, told);
+    QCOMPARE(messages, told);
+    QCOMPARE(window.messages, QStringList(u"the store does not answer"_s));
     QVERIFY(!window.GetUnReManager().CanUndo());
 }
 

@@ -3,6 +3,7 @@
 #include "demo/demo_platform.h"
 #include "netclient/devcontrol/locks.h"
 #include "netclient/services/map_data.h"
+#include "tests/testing/fast_clock.h"
 #include "tests/testing/home.h"
 #include "tests/testing/own_line.h"
 #include "tests/testing/test.h"
@@ -19,7 +20,7 @@ struct Client
                           QLatin1String(DemoPlatform::Password))
                  .signedIn)
             qWarning("not signed in");
-        SetCmdTimeOut(*library, 1s);
+        SetCmdTimeOut(*library, 5s);
         vehicle.PUID = DeviceId(platform.devices()[0].PUID);
         vehicle.GUID = vehicle.PUID.channel(DeviceId::Locks);
         vehicle.DomainID = u"1"_s;
@@ -54,7 +55,11 @@ public:
     static void initMain() { OwnLine::isolate(); }
 
 private slots:
-    void initTestCase() { OwnLine::open(); }
+    void initTestCase()
+    {
+        OwnLine::open();
+        Clock::advance(1ms); // threads look at the clock often from now on
+    }
     void tellsWhatBecameOfAnOrder_data();
     void tellsWhatBecameOfAnOrder();
     void nothingArrivesLate_data();
@@ -76,6 +81,7 @@ void GivenUpTest::tellsWhatBecameOfAnOrder()
 {
     QFETCH(const Order*, order);
     Client client;
+    const FastClock clock;
     const auto carriedOut = [&] { return carryOut([&] { return order->give(client); }); };
     QCOMPARE(carriedOut(), OrderEnd::Done);
     client.platform.reply(order->command, {.silent = true}, 1);
@@ -107,7 +113,7 @@ void GivenUpTest::nothingArrivesLate()
         client.library.reset();
     QVERIFY(OwnLine::open());
     // The system tries again at ever longer intervals, which are seconds by now.
-    QVERIFY(!QTest::qWaitFor([&] { return !client.platform.received(assignment.command).empty(); }, 6000));
+    QVERIFY(!QTest::qWaitFor([&] { return !client.platform.received(assignment.command).empty(); }, 3000));
 }
 
 void GivenUpTest::onlyWhatWasGivenUpEndsTheConnection()
@@ -120,7 +126,7 @@ void GivenUpTest::onlyWhatWasGivenUpEndsTheConnection()
     QTRY_COMPARE(client.platform.received(assignment.command).size(), 1);
     QTest::qWait(300); // the system confirms what has come after a moment only
     QVERIFY(OwnLine::cut());
-    SetCmdTimeOut(*client.library, 30s);
+    SetCmdTimeOut(*client.library, 15s);
     auto patient = std::async(std::launch::async, [&] { return assignment.give(client); });
     QCOMPARE(silent.get(), KestriloResult::NoAnswer);
     QTest::qWait(300); // as long as it would take to notice

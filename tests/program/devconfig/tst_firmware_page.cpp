@@ -206,6 +206,14 @@ void FirmwarePageTest::untickedVehiclesGetNothing()
     QTRY_COMPARE(page.rows(), last + 1);
     QTRY_COMPARE(page.count(605), page.rows());
     QCOMPARE(page.platform.received("GetPURegCMUInfo").size(), GroupRequests::Most);
+
+    // The session ends before any was sent.
+    QVERIFY(page.app.deliveries.names(Deliveries::End::Session).isEmpty());
+    page.press(595);
+    QCOMPARE(page.app.deliveries.names(Deliveries::End::Session).size(), page.rows());
+    const size_t orders = size_t(page.rows());
+    page.page.ResetContent();
+    QCOMPARE(page.app.failures.unread().size(), orders);
 }
 
 void FirmwarePageTest::restartsMayNeverEnd()

@@ -400,24 +400,25 @@ void WindowsTest::saysWhatTheEndCuts()
     logOut(); // which it outlasts
     std::vector<std::shared_ptr<void>> messages;
     for (int i = 0; i < 20'000; ++i)
-        messages.push_back(program.app->deliveries.begin(QString(200, u'm')));
+        messages.push_back(program.app->deliveries.begin(QString(300, u'm')));
     logOut();
     messages.resize(1);
     visible<CMainFrame>()->close();
-    const QString message = QString(100, u'm') + u"…\n"_s;
+    const QString message = QString(200, u'm') + u"…\n"_s;
     const QString most = message.repeated(5) + fillText(LoadText(2740), {19'995}) + u'\n';
     const QString cut = LoadText(2741) + u'\n';
     QCOMPARE(no.asked, QStringList({LoadText(54), LoadText(54), cut + most + u'\n' + LoadText(54),
                                     cut + u"a file\n"_s + message + u'\n' + LoadText(26)}));
 
-    // Nobody is asked when the platform ends the session.
+    // Nobody is asked when the platform ends the session: what failed stands on the login window.
+    program.app->failures.tell(u"first"_s, u"refused"_s);
     program.platform.endSessions(u"maintenance"_s);
     QTRY_VERIFY(visible<CLoginDlg>());
     const auto isTold = [](const QString& words) {
         return std::ranges::any_of(visible<CLoginDlg>()->findChildren<QLabel*>(),
                                    [&](const QLabel* label) { return label->text().contains(words); });
     };
-    QVERIFY(isTold(LoadText(2742)) && !isTold(u"a file"_s));
+    QVERIFY(isTold(u"first: refused"_s));
     program.app->failures.tell(u"京A·31906"_s, u"what came later"_s);
     QVERIFY(isTold(u"京A·31906: what came later"_s));
     program.signIn();
