@@ -121,8 +121,10 @@ void DevicePage::tellEnd(const VideoRequest& to, int number, const OrderResult& 
     if (number == newestSet) {
         takeValues();
         ended = order;
-        keptOthers = setEnded(order);
-        showValues();
+        const bool hasOthers = setEnded(order);
+        if (hasOthers)
+            showValues(); // else the operator may be typing
+        keptOthers = hasOthers && order.isDone();
         enter(order.isDone() ? State::Written : State::WriteFailed);
     }
     // Newer settings of a page that reads hold all that these did: they tell how it ended.

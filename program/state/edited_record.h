@@ -50,14 +50,16 @@ public:
             return false;
         }
         const Record wanted = values;
-        const std::vector<Record> before =
-            order.isDone() ? std::vector{sent} : std::vector(seen.begin(), seen.end() - 1);
-        read(**held);
+        std::vector<Record> before(seen.begin(), seen.end() - 1);
+        if (order.isDone())
+            before = {sent};
+        Record now = before.back(); // keeps its rows, and their order
+        applyChanges(now, before.back(), **held);
+        const bool hasOthers = !(now == before.back());
+        read(now);
         for (const Record& earlier : before)
             applyChanges(values, earlier, wanted);
-        Record withOthers = sent;
-        applyChanges(withOthers, sent, stored);
-        return order.isDone() && !(withOthers == sent);
+        return hasOthers;
     }
 
     Record values{}; ///< as the operator wants them

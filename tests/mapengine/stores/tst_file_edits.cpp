@@ -3,12 +3,14 @@
 #include "mapengine/map/core/geo_collection.h"
 #include "mapengine/map/core/geo_point.h"
 #include "mapengine/map/core/geo_polygon.h"
+#include "mapengine/map/core/geo_polyline.h"
 #include "mapengine/stores/engine/store_thread.h"
 #include "mapengine/stores/ogr/gdal.h"
 #include "mapengine/stores/ogr/ogr_dataset.h"
 #include "support/base/files.h"
 #include "tests/mapengine/stores/file_of_others.h"
 #include "tests/mapengine/stores/store_testing.h"
+#include "tests/testing/full_disk.h"
 #include "tests/testing/test.h"
 
 using namespace Qt::StringLiterals;
@@ -25,6 +27,7 @@ private slots:
     void rowsThatOthersMarked();
     void columnsThatAreNoTexts();
     void linksLeadToTheFiles();
+    void diskFullForAMoment();
 
 private:
     static std::shared_ptr<CGeoDataProvider> create(const QString& path, FeatureType type,
@@ -233,6 +236,53 @@ void FileEditsTest::linksLeadToTheFiles()
     QCOMPARE(openDataset(linked, {})->GetFeatureCount(), 2);
     QCOMPARE(QDir(here.filePath(u"real"_s)).entryList({u".edit*"_s}, QDir::Dirs | QDir::Hidden),
              QStringList());
+}
+
+/// Space that comes back in time hides no gaps.
+void FileEditsTest::diskFullForAMoment()
+{
+    std::vector<PointD> places;
+    for (int i = 0; i < 2000; ++i)
+        places.push_back({i / 100., double(i % 2)});
+    const CGeoPolyLine road{CCoordSequence(places)};
+    for (const QString& file : {u"roads.tab"_s, u"roads2.shp"_s}) {
+        const QString path = folder.filePath(file);
+        QCOMPARE(CGeoDataProvider::CreateDataset(path, {}, {}, {}, FeatureType::PolyLine), QString());
+        for (rlim_t room = 20'000; room < 200'000; room += 9'000) {
+            OgrDataset roads(path);
+            roads.Begin();
+            const auto add = [&roads, &road] {
+                roads.BeginStep();
+                try {
+                    roads.Insert(road, {});
+                    roads.EndStep(true);
+                } catch (const StoreError&) {
+                    roads.EndStep(false);
+                }
+            };
+            {
+                const FullDisk full(room);
+                add();
+                add();
+            }
+            add();
+            try {
+                roads.Commit();
+            } catch (const StoreError&) {
+                continue; // all is as before
+            }
+        }
+        CGeoDataSets rows = openDataset(path, {})->FetchAll();
+        int count = 0;
+        for (; const CFeature* stored = rows.GetNext(); ++count) {
+            size_t near = 0;
+            stored->ForEachVertex([&](const PointD& place) {
+                near += near < places.size() && place.Distance(places[near]) < 1e-3;
+            });
+            QCOMPARE(near, places.size());
+        }
+        QVERIFY(count >= 3);
+    }
 }
 
 QTEST_GUILESS_MAIN(FileEditsTest)

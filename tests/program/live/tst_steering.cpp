@@ -84,6 +84,7 @@ private slots:
     void theZoomFrameIsWhatTheWindowShows();
     void coloursAreTheCamerasOwn();
     void aSilentCameraKeepsNoOtherFromItsColours();
+    void theLastColoursArriveBeforeTheSessionEnds();
 };
 
 void SteeringTest::aCameraTurnsAndComesBack()
@@ -501,6 +502,24 @@ void SteeringTest::aSilentCameraKeepsNoOtherFromItsColours()
     QVERIFY(change(0, 40) && change(1, 41) && change(2, 42));
     for (const size_t camera : {1, 2})
         QTRY_COMPARE(GetColorParam(client.app.library, cameras[camera])->Brightness, 40 + camera);
+}
+
+void SteeringTest::theLastColoursArriveBeforeTheSessionEnds()
+{
+    Client client({.vehicles = 8}, u"admin"_s);
+    CVideoSetDlg panel(client.app);
+    panel.ShowCamera(client.cameras[0]);
+    panel.show();
+    QSlider* brightness = panel.findChildren<QSlider*>()[1];
+    QTRY_VERIFY(brightness->isEnabled());
+    client.platform.reply("SetColorSet", {.delay = 200ms});
+    for (const int value : {40, 41, 42})
+        brightness->setValue(value);
+    QSignalSpy signedOut(&client.app, &CDunmarrowApp::signedOut);
+    client.app.SignOut();
+    QTRY_COMPARE(signedOut.size(), 1);
+    QVERIFY(client.platform.received("SetColorSet").back().bytes.contains("<Brightness>42</Brightness>"));
+    QVERIFY(client.app.failures.unread().empty());
 }
 
 QTEST_MAIN(SteeringTest)
