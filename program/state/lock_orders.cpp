@@ -21,12 +21,16 @@ using Stage = LockOrder::Stage;
 
 /// Somebody stands at the locks and waits, but not for ever.
 constexpr auto patience = 15s;
-/// Locks take a moment to move: until then a vehicle may still tell how they stood before.
-constexpr auto moving = 3s;
 /// A vehicle that said that it obeyed may still take it back this long: "Sealing failed".
 constexpr auto settling = 10s;
 /// A slow one may still obey this long. Later, somebody else has moved its locks.
 constexpr auto slowest = 1min;
+/// Locks take a moment to move: until then a vehicle may still tell how they stood before. Without an answer,
+/// the order may still be on its way to it.
+milliseconds moving(const OrderResult& answer)
+{
+    return answer.end == OrderEnd::Unknown ? 10s : 3s;
+}
 
 bool isForCard(const LockOrder& order)
 {
@@ -349,12 +353,14 @@ void LockOrders::judge(LockOrder& order)
     const bool isNews = report && report->learned >= order.answered;
     const std::optional<bool> followed = isNews ? isFollowed(order, report->state) : std::nullopt;
     const milliseconds since = Clock::steady() - order.answered;
-    if (order.stage == Stage::Checking && followed == false && !isRefused(order) && since < moving) {
+    if (order.stage == Stage::Checking && followed == false && !isRefused(order) &&
+        since < moving(order.answer)) {
         if (!std::exchange(order.isAskedAgain, true))
-            QTimer::singleShot(moving + 100ms, Qt::PreciseTimer, this, [this, vehicle = order.vehicle.PUID] {
-                if (!app.locks.ask(vehicle))
-                    judgeAll(vehicle);
-            });
+            QTimer::singleShot(moving(order.answer) + 100ms, Qt::PreciseTimer, this,
+                               [this, vehicle = order.vehicle.PUID] {
+                                   if (!app.locks.ask(vehicle))
+                                       judgeAll(vehicle);
+                               });
     } else if (followed) {
         const bool isOver = (order.stage == Stage::Done && since >= settling) ||
                             (order.stage == Stage::NotDone && since >= slowest);
