@@ -1,6 +1,5 @@
 #include "mappage/following.h"
 
-#include <algorithm>
 #include <utility>
 
 #include "support/base/time.h"
@@ -12,15 +11,16 @@ void Following::Touch()
     lastInput = Clock::steady();
 }
 
-void Following::Ask()
+void Following::Choose()
 {
-    lastAsked = Clock::steady();
+    lastChosen = Clock::steady();
 }
 
 bool Following::IsAtRest() const
 {
-    constexpr auto lookingTime = 30s; // at what the operator has asked for, or moved the map to
-    return !held && Clock::steady() - std::max(lastInput, lastAsked) >= lookingTime;
+    constexpr auto rest = 5s;
+    constexpr auto lookingTime = 30s; // at what was chosen
+    return !held && Clock::steady() - lastInput >= rest && Clock::steady() - lastChosen >= lookingTime;
 }
 
 bool Following::Drive(const QRectF& view, int border, const QPointF& from, const QPointF& to)

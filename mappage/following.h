@@ -10,17 +10,17 @@
 class Following
 {
 public:
-    /// There was input on the map.
+    /// The mouse is over the map, and may only be on its way elsewhere.
     void Touch();
-    /// The operator asked elsewhere, in a tree or a list, for what the map shows now.
-    void Ask();
+    /// The operator has chosen what the map shows: by hand, or in a tree or a list.
+    void Choose();
     /// The operator has the map by the mouse, or no more.
     void Hold(bool now) { held = now; }
     bool IsHeld() const { return held; }
     /// The mouse moved: with the map in it, the operator decides what is in view.
     void Drag() { catchUp = catchUp && !held; }
     /// Alarms may move the map, and it may go back to the vehicle it follows: nobody has touched it for a
-    /// while, nor asked for what it shows.
+    /// while, nor chosen what it shows.
     bool IsAtRest() const;
 
     /// The vehicle is to be in view from its next position on.
@@ -34,5 +34,5 @@ private:
     bool catchUp = false; ///< the map is to go to the vehicle
     bool held = false;
     std::chrono::milliseconds lastInput{0};
-    std::chrono::milliseconds lastAsked{0};
+    std::chrono::milliseconds lastChosen{0};
 };

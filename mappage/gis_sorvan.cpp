@@ -1,5 +1,7 @@
 #include "mappage/gis_sorvan.h"
 
+#include <array>
+
 #include <QApplication>
 #include <QMouseEvent>
 
@@ -200,7 +202,7 @@ void CGisSorvan::ShowCarWhenIdle(const DeviceId& vehicle, int level)
 
 void CGisSorvan::ShowPlace(const PointD& place, int level, int marks)
 {
-    following.Ask();
+    following.Choose();
     DoPosition(place, level, marks);
 }
 
@@ -514,12 +516,16 @@ void CGisSorvan::hidePopup()
 
 // The mouse
 
-/// Sees all input of the program: what goes to the controls over the map counts as the map's, too.
+/// Sees all input of the program: what goes to the controls over the map counts as the map's, too. The mouse
+/// often only passes on its way to a list.
 bool CGisSorvan::eventFilter(QObject* object, QEvent* event)
 {
     if (event->isInputEvent() && object->isWidgetType() &&
-        parentWidget()->isAncestorOf(static_cast<QWidget*>(object)))
-        following.Touch();
+        parentWidget()->isAncestorOf(static_cast<QWidget*>(object))) {
+        constexpr std::array uses{QEvent::MouseButtonPress, QEvent::MouseButtonRelease,
+                                  QEvent::MouseButtonDblClick, QEvent::Wheel, QEvent::KeyPress};
+        std::ranges::find(uses, event->type()) == uses.end() ? following.Touch() : following.Choose();
+    }
     return CGeoSorvan::eventFilter(object, event);
 }
 

@@ -102,7 +102,19 @@ QTreeWidgetItem* CSortListCtrl::InsertItem(int row, const QStringList& texts)
         executeDelayedItemsLayout();
         verticalScrollBar()->setValue(top + 1);
     }
+    if (header()->isSortIndicatorShown())
+        header()->setSortIndicatorShown(isInOrder(row));
     return item;
+}
+
+void CSortListCtrl::RemoveItem(QTreeWidgetItem* row)
+{
+    const int top = verticalScrollBar()->value(), place = indexOfTopLevelItem(row);
+    delete row;
+    if (place < top) {
+        executeDelayedItemsLayout();
+        verticalScrollBar()->setValue(top - 1);
+    }
 }
 
 void CSortListCtrl::SortColumn(int column, bool ascending)
@@ -126,7 +138,19 @@ void CSortListCtrl::PlaceRow(QTreeWidgetItem* row)
     if (place != before)
         move(before, place);
     static_cast<Row*>(row)->isPlaced = true;
+    header()->setSortIndicatorShown(sortedColumn >= 0);
     viewport()->update(); // others have new numbers
+}
+
+/// Whether a new row stands right between its neighbours, which have their keys.
+bool CSortListCtrl::isInOrder(int row) const
+{
+    QTreeWidgetItem* item = topLevelItem(row);
+    static_cast<Row*>(item)->key = SortKey(item->text(sortedColumn), textOnly);
+    const auto isBefore = [this](const QTreeWidgetItem* one, const QTreeWidgetItem* other) {
+        return one && other && (sortedAscending ? *one < *other : *other < *one);
+    };
+    return !isBefore(item, topLevelItem(row - 1)) && !isBefore(topLevelItem(row + 1), item);
 }
 
 /// Where a row belongs among the others.

@@ -37,8 +37,10 @@ public:
     bool SetHeadings(const QString& headings);
 
     /// Inserts a row with its texts, the first at the top being 0. What is in view stays so, unless the list
-    /// stands at its top.
+    /// stands at its top. The arrow of an order that this ends goes.
     QTreeWidgetItem* InsertItem(int row, const QStringList& texts);
+    /// What is in view stays so.
+    void RemoveItem(QTreeWidgetItem* row);
 
     void SortColumn(int column, bool ascending);
 
@@ -57,6 +59,7 @@ signals:
 
 private:
     void onHeaderClicked(int column);
+    bool isInOrder(int row) const;
     int placeOf(QTreeWidgetItem* row) const;
     void move(int from, int to);
 

@@ -1,5 +1,6 @@
 #include "program/controls/theme.h"
 
+#include <QAbstractItemView>
 #include <QAbstractSpinBox>
 #include <QApplication>
 #include <QComboBox>
@@ -8,7 +9,9 @@
 #include <QGroupBox>
 #include <QLabel>
 #include <QMetaEnum>
+#include <QMouseEvent>
 #include <QPalette>
+#include <QPointer>
 #include <QProxyStyle>
 #include <QRegularExpression>
 #include <QScrollArea>
@@ -211,6 +214,30 @@ QString themePath()
     return Folders::data() + "/Skin/theme/"_L1;
 }
 
+/// A list may open over its box. The click that opens it, if it takes long, ends in the list, and would
+/// choose what happens to be there.
+class OpeningClick : public QObject
+{
+public:
+    bool eventFilter(QObject* watched, QEvent* event) override
+    {
+        const bool isPress =
+            event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonDblClick;
+        if (isPress) {
+            opened = qobject_cast<QComboBox*>(watched);
+            if (opened)
+                opened->view()->viewport()->installEventFilter(this);
+        } else if (event->type() == QEvent::MouseButtonRelease && opened && watched != opened) {
+            const QPointF place = static_cast<QMouseEvent*>(event)->globalPosition();
+            return opened->rect().contains(opened->mapFromGlobal(place.toPoint()));
+        }
+        return false;
+    }
+
+private:
+    QPointer<QComboBox> opened; ///< until a button is pressed in its list
+};
+
 /// What a style sheet cannot say.
 class Behaviour : public QProxyStyle
 {
@@ -279,6 +306,8 @@ public:
                 widget->setFocusPolicy(Qt::StrongFocus);
             widget->installEventFilter(this);
         }
+        if (qobject_cast<QComboBox*>(widget))
+            widget->installEventFilter(&openingClick);
         // Names of vehicles and cameras may look like HTML. So labels, and tool tips, which are labels too,
         // have it only where a window asks for it.
         if (auto label = qobject_cast<QLabel*>(widget); label && label->textFormat() == Qt::AutoText)
@@ -324,6 +353,9 @@ public:
         return name.isEmpty() ? QProxyStyle::standardIcon(icon, option, widget)
                               : QIcon(themePath() + name + ".png"_L1);
     }
+
+private:
+    OpeningClick openingClick;
 };
 
 QPalette makePalette()

@@ -124,6 +124,7 @@ void CAnalyseHotOil::setRunning(bool next)
 {
     isRunning = next;
     startButton->setText(LoadText(isRunning ? 38 : 683));
+    exportButton->setEnabled(!isRunning); // a file would lack the addresses still to come
     if (isRunning)
         tell(Theme::Look::Note, LoadText(1377) + u"…"_s);
     else if (!isIncomplete)

@@ -193,7 +193,7 @@ void CBottomChildPreview::ExportGpsList()
 void CBottomChildPreview::InsertInfoItem(const QString& time, const QString& source, const QString& text)
 {
     if (alarmRows.size() == mostAlarms) {
-        delete alarmRows.front();
+        alarms->RemoveItem(alarmRows.front());
         alarmRows.pop_front();
     }
     alarmRows.push_back(alarms->InsertItem(0, {QString::number(++alarmCount), time, source, text}));
@@ -247,7 +247,7 @@ void CBottomChildPreview::UpdateLockRow(const DeviceId& vehicle)
     const auto node = app.devices.GetDeviceNode(id);
     if (!report || !node) {
         if (const auto row = lockRows.extract(id))
-            delete row.mapped();
+            locks->RemoveItem(row.mapped());
         return;
     }
     QTreeWidgetItem* row = rowOf(id, locks, lockRows);

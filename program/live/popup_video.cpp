@@ -91,15 +91,29 @@ void CDlgPopupVideo::RemoveAlarm(const DeviceId& device)
         play(Row(rows.front()), allChannels);
 }
 
+/// What is in view stays there: the operator may be about to choose. Rows only go, or come at the end.
 void CDlgPopupVideo::fillList()
 {
-    list->clear();
-    for (const Row& row : rows) {
-        auto item = new QTreeWidgetItem(list, {row.name, LoadText(row.alarm ? 93 : 28)});
-        if (row.alarm)
-            item->setForeground(1, QColor(Theme::alarmText));
+    int top = list->verticalScrollBar()->value();
+    for (int i = 0; i < int(rows.size()); ++i) {
+        const Row& row = rows[size_t(i)];
+        QTreeWidgetItem* item = list->topLevelItem(i);
+        for (; item && item->data(0, Qt::UserRole) != row.device.text(); item = list->topLevelItem(i)) {
+            delete item;
+            top -= i < top;
+        }
+        if (!item)
+            item = new QTreeWidgetItem(list);
+        item->setData(0, Qt::UserRole, row.device.text());
+        item->setText(0, row.name);
+        item->setText(1, LoadText(row.alarm ? 93 : 28));
+        item->setForeground(1, row.alarm ? QBrush(QColor(Theme::alarmText)) : QBrush());
         item->setSelected(row.device == video->pane(0)->channel().PUID.device());
     }
+    while (list->topLevelItemCount() > int(rows.size()))
+        delete list->topLevelItem(int(rows.size()));
+    list->doItemsLayout();
+    list->verticalScrollBar()->setValue(top);
 }
 
 void CDlgPopupVideo::exchangeSizes()

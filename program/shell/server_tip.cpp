@@ -4,6 +4,7 @@
 #include <QLabel>
 
 #include "program/controls/texts.h"
+#include "program/views/popup_window.h"
 
 using namespace std::chrono_literals;
 
@@ -26,7 +27,7 @@ void CDlgServerTip::ShowTip()
 {
     adjustSize();
     move(parentWidget()->window()->geometry().center() - rect().center());
-    show();
+    showUnasked(*this);
     reading.start(1500ms);
 }
 

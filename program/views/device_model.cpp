@@ -177,12 +177,21 @@ void DeviceModel::sortLater(int parent)
         sorting.start();
 }
 
+void DeviceModel::holdOrder(bool held)
+{
+    isOrderHeld = held;
+    if (!held && !unsorted.empty())
+        sorting.start();
+}
+
 void DeviceModel::sortNow()
 {
     emit layoutAboutToBeChanged();
     const QModelIndexList before = persistentIndexList();
-    for (const int parent : std::exchange(unsorted, {}))
-        sortChildren(parent);
+    if (!isOrderHeld) {
+        for (const int parent : std::exchange(unsorted, {}))
+            sortChildren(parent);
+    }
     QModelIndexList after;
     for (const QModelIndex& index : before)
         after.append(indexOf(itemOf(index)));

@@ -51,6 +51,9 @@ public:
 
     /// Shows that a device has an alarm, and also its channel if one is given.
     void setAlarm(const DeviceId& device, const DeviceId& channel, bool alarm);
+    /// While it is held, every row stays where it is: whoever points at a device hits it, also when that or
+    /// another one goes off line at this moment.
+    void holdOrder(bool held);
     /// Shows whether a vehicle knows where it is.
     void setPositionKnown(const DeviceId& vehicle, bool known);
 
@@ -122,4 +125,5 @@ private:
     std::unordered_map<DeviceId, int> byId;
     std::vector<int> unsorted; ///< items whose children may stand in another order now
     QTimer sorting;
+    bool isOrderHeld = false;
 };

@@ -84,6 +84,13 @@ void DeviceTreeView::select(const DeviceId& id)
         setCurrentIndex(index);
 }
 
+bool DeviceTreeView::viewportEvent(QEvent* event)
+{
+    if (event->type() == QEvent::Enter || event->type() == QEvent::Leave)
+        model.holdOrder(event->type() == QEvent::Enter);
+    return QTreeView::viewportEvent(event);
+}
+
 // --- The tree is loaded anew ---
 
 void DeviceTreeView::keepPlace()

@@ -8,7 +8,8 @@
 
 class EmptyNote;
 
-/// A view of the device tree. What is open, selected and in view stays so when the tree is loaded anew.
+/// A view of the device tree. What is open, selected and in view stays so when the tree is loaded anew. Devices
+/// that come and go are put in order once the mouse has left.
 class DeviceTreeView : public QTreeView
 {
     Q_OBJECT
@@ -29,6 +30,7 @@ public:
     void ResetContent();
 
 protected:
+    bool viewportEvent(QEvent* event) override;
     virtual void keepPlace();
     virtual void restorePlace() { place.restore(*this, model); }
     /// Check boxes change now because the tree was loaded anew, not by the operator.

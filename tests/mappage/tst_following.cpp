@@ -62,9 +62,9 @@ void FollowingTest::leavesTheMapToTheOperator()
 void FollowingTest::restsAfterAWhile()
 {
     Following map;
-    for (const auto& use : {&Following::Touch, &Following::Ask}) {
+    for (const auto& [use, rest] : {std::pair(&Following::Touch, 5s), {&Following::Choose, 30s}}) {
         (map.*use)();
-        Clock::advance(29s);
+        Clock::advance(rest - 1s);
         QVERIFY(!map.IsAtRest());
         Clock::advance(1s);
         QVERIFY(map.IsAtRest());

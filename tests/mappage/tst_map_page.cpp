@@ -447,8 +447,12 @@ void MapPageTest::isNotTakenAway()
     Clock::advance(30s);
     QVERIFY(!alarmMoves());
     QTest::mouseRelease(&map(), Qt::LeftButton, {}, {100, 100});
-    QVERIFY(!alarmMoves()); // it has just been touched
+    QVERIFY(!alarmMoves()); // it may have been moved
     Clock::advance(30s);
+    QVERIFY(alarmMoves());
+    QTest::mouseMove(&map(), {300, 100}); // only passes
+    QVERIFY(!alarmMoves());
+    Clock::advance(5s);
     QVERIFY(alarmMoves());
 
     QTest::mouseClick(page->findChild<CMapCtrlTool*>(), Qt::LeftButton, {}, {25, 60}); // zooms in

@@ -291,9 +291,28 @@ void CGeoMap::ShowBound(const RectB& box)
         ShowLevel(view.FittingLevel(box), box.GetCenterPoint());
 }
 
+/// Drawings keep the system in which they were made, and so do the steps that may bring some back. Without
+/// any, new ones have the coordinates of the map again.
+void CGeoMap::keepDrawings(const CProjection* before)
+{
+    auto& drawings = static_cast<CGeoVectLayer&>(*layers.GetLayerByID(CGeoLayerList::decorationId));
+    const CGeoDataProvider* drawn = drawings.GetDataProvider();
+    if (!drawn)
+        return;
+    const bool areThere = drawn->GetFeatureCount() > 0 || unReDo.MayChange(drawings);
+    const CProjection* own = drawn->GetSpatialRef();
+    if (areThere && !own && before) {
+        systemOfDrawings = before->GetDefinition();
+        drawings.SetSpatialRef(systemOfDrawings);
+    } else if (!areThere && own && own->GetDefinition() == systemOfDrawings) {
+        drawings.SetSpatialRef({});
+    }
+}
+
 void CGeoMap::SetProject(const QString& definition)
 {
     const auto before = view.SetProjection(CProjection::CreateProjection(definition));
+    keepDrawings(before.get());
     layers.UpdateSpatialRef();
     if (!before)
         return; // where things lie on the ground is only known from now on
@@ -302,12 +321,6 @@ void CGeoMap::SetProject(const QString& definition)
     const auto convert = now ? CCoordConvert::Create(*before, *now, &failed) : nullptr;
     if (!convert && !failed)
         return; // it is the same system
-    // Drawings keep the system in which they were made, and so do the steps that may bring some back.
-    auto& drawings = static_cast<CGeoVectLayer&>(*layers.GetLayerByID(CGeoLayerList::decorationId));
-    const CGeoDataProvider* drawn = drawings.GetDataProvider();
-    if (drawn && !drawn->GetSpatialRef() &&
-        (drawn->GetFeatureCount() > 0 || unReDo.CanUndo() || unReDo.CanRedo()))
-        drawings.SetSpatialRef(before->GetDefinition());
 
     const auto back = convert ? CCoordConvert::Create(*now, *before) : nullptr;
     const PointMove move = [&convert, &back](PointD& point) {

@@ -305,6 +305,7 @@ private:
     }
     void takeOver(StoredMap stored);
     void forgetFiles();
+    void keepDrawings(const CProjection* before);
     MapMouse hear(const MapMouse& mouse);
     bool stepLevel(int step, bool animated);
     void moveTo(int level, const PointD& point, const QPointF& pixel);
@@ -319,6 +320,7 @@ private:
     bool wantsLevels = false;            ///< MakeLevelByMapBound, when the window has a size
     bool levelsOfFile = false;           ///< a document has said which there are
     std::optional<QRgb> colorBeforeFile; ///< none while the colour is the host's
+    QString systemOfDrawings;            ///< as they were given it; hosts may choose another
     RectB wantedBound;                   ///< to be shown then
     CGeoLayerList layers{*this};
     std::unique_ptr<CLabelManager> labels = std::make_unique<CLabelManager>();

@@ -31,6 +31,11 @@ bool CGeoBatchCommand::MayComeLater() const
     return std::ranges::all_of(commands, [](const auto& command) { return command->MayComeLater(); });
 }
 
+bool CGeoBatchCommand::Changes(const CGeoLayer& layer) const
+{
+    return std::ranges::any_of(commands, [&layer](const auto& command) { return command->Changes(layer); });
+}
+
 bool CGeoBatchCommand::Holds()
 {
     return commands.empty() ||

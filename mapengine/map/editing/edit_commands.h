@@ -19,6 +19,8 @@ public:
     /// Whether what was just refused may be done later: the store is being edited, and takes such changes.
     virtual bool MayComeLater() const = 0;
 
+    virtual bool Changes(const CGeoLayer& layer) const = 0;
+
     /// Lets go of layers and edits that have ended. False when that leaves nothing.
     virtual bool Holds() = 0;
 };
@@ -37,6 +39,7 @@ public:
     bool Undo() override;
     bool Redo() override;
     bool MayComeLater() const override;
+    bool Changes(const CGeoLayer& layer) const override;
     bool Holds() override;
 
 private:
@@ -48,6 +51,7 @@ class MAP_EXPORT CLayerCommand : public CGeoCommand
 {
 public:
     bool MayComeLater() const override { return edits() != CGeoDataProvider::Edits::None; }
+    bool Changes(const CGeoLayer& other) const override { return &layer == &other; }
     bool Holds() override { return !layerHistory.expired() && !storeHistory.expired(); }
 
 protected:

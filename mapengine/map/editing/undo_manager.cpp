@@ -39,6 +39,13 @@ bool CUnReDoManager::CanRedo()
     return !undone.empty();
 }
 
+bool CUnReDoManager::MayChange(const CGeoLayer& layer)
+{
+    forgetEnded();
+    const auto changes = [&layer](const auto& command) { return command->Changes(layer); };
+    return std::ranges::any_of(done, changes) || std::ranges::any_of(undone, changes);
+}
+
 bool CUnReDoManager::Undo()
 {
     return step(done, undone, &CGeoCommand::Undo);

@@ -6,6 +6,7 @@
 #include "mapengine/map/export.h"
 
 class CGeoCommand;
+class CGeoLayer;
 class CGeoMap;
 
 /// The steps that can be taken back, and those that can be taken again. Each map has one. Steps go with their
@@ -28,6 +29,8 @@ public:
 
     bool CanUndo();
     bool CanRedo();
+    /// Whether one of the steps, in either direction, changes a layer.
+    bool MayChange(const CGeoLayer& layer);
     void Clear();
 
 private:

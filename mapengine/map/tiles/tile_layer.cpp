@@ -200,7 +200,11 @@ void CGeoTileLayer::drawSubstitute(QPainter& painter, const TileId& tile, const 
 {
     RectB inside = provider->GetTileBound(tile);
     inside.Inflate(-inside.Width() / 100, -inside.Height() / 100);
-    const std::vector<TileId> parts = provider->GetTilesIn(tile.level + 1, inside).OnLevel(tile.level + 1);
+    // The next level may be cut finer by far: then its tiles are no help.
+    constexpr int most = 16;
+    const TileRange finer = provider->GetTilesIn(tile.level + 1, inside);
+    const std::vector<TileId> parts =
+        finer.Count() <= most ? finer.OnLevel(tile.level + 1) : std::vector<TileId>();
     const auto isHere = [this](const TileId& part) { return tiles->Find(part) != nullptr; };
     if (parts.empty() || !std::all_of(parts.begin(), parts.end(), isHere)) {
         if (const QImage* fromDisk = tiles->FindSubstitute(tile))

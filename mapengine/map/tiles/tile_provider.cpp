@@ -60,7 +60,8 @@ std::vector<TileId> CTileProvider::GetCoarserTiles(const TileId& tile) const
     const PointD middle = GetTileBound(tile).GetCenterPoint();
     for (int level = tile.level - 1; level >= 1 && GetTileSize() >> (tile.level - level) > 1; --level) {
         const TileRange around = GetTilesIn(level, RectB(middle, middle));
-        tiles.push_back({level, around.firstRow, around.firstColumn});
+        if (!around.IsEmpty()) // levels may be left out, and lie elsewhere
+            tiles.push_back({level, around.firstRow, around.firstColumn});
     }
     return tiles;
 }

@@ -536,9 +536,7 @@ void OgrDataset::replaceValues(int id, const std::vector<FieldAttrib>& values)
     }
     const auto replace = [this, id](int column, const QByteArray& bytes) {
         file.reset(); // or it would not see them
-        const QByteArray before = ReplaceBytes(pathAside(), id, column, bytes);
-        open();
-        return before;
+        return ReplaceBytes(pathAside(), id, column, bytes);
     };
     for (const auto& [column, bytes] : all) {
         const QByteArray before = replace(column, bytes);

@@ -434,7 +434,7 @@ void MapToolsTest::drawingsStayOnTheGround()
     map.Pass(400);
     map.mouse(u"m150,100 r150,100"_s);
 
-    const auto* drawings =
+    auto* drawings =
         static_cast<CGeoVectLayer*>(map.GetGeoLayerList()->GetLayerByID(CGeoLayerList::decorationId));
     const auto distanceFrom = [&](const PointD& place) {
         CGeoDataSets rows = drawings->SearchAllFeature();
@@ -446,6 +446,15 @@ void MapToolsTest::drawingsStayOnTheGround()
     QVERIFY(distanceFrom(east) < 1e-9);
     QVERIFY(map.GetUnReManager().Undo());
     QVERIFY(distanceFrom(town) < 1e-9);
+
+    // Once they are gone, hosts draw in the coordinates of the next system.
+    drawings->GetDataProvider()->RemoveAll();
+    map.GetUnReManager().Clear();
+    map.SetProject({});
+    map.SetProject(systemOf(900913));
+    CGeoPoint mark(map.BLtoPJ(east));
+    QVERIFY(drawings->AddFeature(mark));
+    QVERIFY(distanceFrom(east) < 1e-9);
 }
 
 void MapToolsTest::clicksMoveNothing_data()

@@ -24,6 +24,7 @@ private slots:
     void unevenLevels();
     void onTheMap();
     void missingLevels();
+    void levelsThatDontMatch();
     void namesAreNoPaths();
 };
 
@@ -123,6 +124,44 @@ void TilePyramidTest::missingLevels()
     QString error;
     QVERIFY(provider.Open(root.path(), http));
     QVERIFY(provider.Load({1, 0, 0}, http, error).isNull() && !error.isEmpty());
+}
+
+/// Where a tile is missing, a coarser one shows, though the level between lies elsewhere, and though the next
+/// one has more tiles than memory holds.
+void TilePyramidTest::levelsThatDontMatch()
+{
+    QTemporaryDir root;
+    const RectB all(0, 0, 1000, 1000);
+    writePyramidLevel(root.path(), 1, quarters({64, 64}), 64, all, "");
+    writePyramidLevel(root.path(), 2, quarters({64, 64}), 64, {2000, 0, 2100, 100}, "");
+    writePyramidLevel(root.path(), 3, quarters({256, 256}), 64, all, "");
+    writePyramidLevel(root.path(), 4, quarters({64, 64}), 64, all, "");
+    QVERIFY(QFile::remove(root.filePath(u"3/tiles.dat"_s)));
+    const QString finest = root.filePath(u"4/index.dat"_s);
+    QByteArray index = readFile(finest).value_or(QByteArray());
+    constexpr quint32 tiles = 30'000'000;
+    for (const int count : {132, 136})
+        qToLittleEndian(tiles, index.data() + count);
+    for (const int pixels : {210, 214})
+        qToLittleEndian(tiles * 64, index.data() + pixels);
+    QVERIFY(writeFile(finest, index));
+
+    MapOnPaper map({256, 256});
+    map.SetWaterPrintString({});
+    auto* layer = map.GetGeoLayerList()->AddLayer(std::make_unique<CGeoTileLayer>(map, u"pyramid"_s));
+    layer->SetTileProvider(std::make_unique<CFstreamProvider>());
+    QVERIFY(layer->Open(root.path(), {}));
+    QTRY_VERIFY(layer->GetBound().valid);
+    map.AdjustToTileLayer(*layer);
+    map.ShowLevel(1, {500, 500});
+    const auto at = [&](double x, double y) {
+        return map.Paint().pixel(map.PJtoDev(PointD(x, y)).toPoint());
+    };
+    QTRY_COMPARE(at(100, 900), 0xffff0000);
+    map.ShowLevel(2, {2050, 50});
+    QTRY_COMPARE(at(2010, 90), 0xffff0000);
+    map.ShowLevel(3, {500, 500});
+    QTRY_COMPARE(at(100, 900), 0xffff0000);
 }
 
 void TilePyramidTest::namesAreNoPaths()

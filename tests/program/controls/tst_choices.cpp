@@ -10,6 +10,7 @@
 #include "program/controls/combo_box_ext.h"
 #include "program/controls/cu_dialog.h"
 #include "program/controls/list_ctrl_ex.h"
+#include "program/controls/theme.h"
 #include "tests/testing/test.h"
 
 using namespace Qt::StringLiterals;
@@ -24,6 +25,7 @@ private slots:
     void cellsSortWithAllThatTheyHold();
     void headerChecksEveryRow();
     void checkedEntriesAreNamed();
+    void slowClicksOpenListsOnly();
     void namesAreOfferedByTheirParts();
 };
 
@@ -174,6 +176,28 @@ void ChoicesTest::checkedEntriesAreNamed()
     QTest::keyClick(box.view(), Qt::Key_Space);
     QCOMPARE(changed.count(), 4);
     box.hidePopup();
+}
+
+void ChoicesTest::slowClicksOpenListsOnly()
+{
+    Theme::apply();
+    QComboBox box;
+    box.addItems({u"a"_s, u"b"_s, u"c"_s});
+    box.setFixedWidth(200);
+    box.show();
+    QVERIFY(QTest::qWaitForWindowActive(&box));
+    const QPoint place = box.rect().center();
+    QTest::mousePress(box.windowHandle(), Qt::LeftButton, {}, place);
+    QTRY_VERIFY(box.view()->isVisible());
+    QTest::qWait(QApplication::doubleClickInterval() + 100);
+    // Where the screen ends, another entry lies below the mouse.
+    QWidget* list = box.view()->viewport();
+    box.view()->setCurrentIndex(box.model()->index(2, 0));
+    QTest::mouseRelease(list, Qt::LeftButton, {}, list->mapFromGlobal(box.mapToGlobal(place)));
+    QVERIFY(box.view()->isVisible());
+    QCOMPARE(box.currentIndex(), 0);
+    click(*box.view(), 1, 0);
+    QCOMPARE(box.currentIndex(), 1);
 }
 
 void ChoicesTest::namesAreOfferedByTheirParts()

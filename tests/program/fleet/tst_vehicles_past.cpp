@@ -70,9 +70,11 @@ void VehiclesPastTest::fuelIsStolenInLayBys()
 {
     CAnalyseHotOil window(client->app, nullptr);
     window.show();
-    QPushButton* start = button(window, 683);
+    QPushButton *start = button(window, 683), *exportButton = button(window, 418);
     start->click();
+    QVERIFY(!exportButton->isEnabled()); // a file would lack addresses
     QTRY_VERIFY_WITH_TIMEOUT(start->text() == LoadText(683), patience);
+    QVERIFY(exportButton->isEnabled());
     auto list = window.findChild<QTreeWidget*>();
     QStringList found;
     for (int row = 0; row < list->topLevelItemCount(); ++row) {

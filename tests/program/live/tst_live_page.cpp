@@ -1,5 +1,6 @@
 #include <QAbstractItemModelTester>
 #include <QCursor>
+#include <QHeaderView>
 #include <QLayout>
 #include <QLineEdit>
 #include <QScrollBar>
@@ -171,12 +172,23 @@ void LivePageTest::keepsTheLatestAlarms()
     LivePage live;
     EventDispatcher& events = live.app.events;
     const DeviceId vehicle = live.cameras.front().PUID;
-    const CSortListCtrl* alarms = live.list(CBottomChildPreview::Alarms);
+    CSortListCtrl* alarms = live.list(CBottomChildPreview::Alarms);
     for (int i = 1; i <= 501; ++i)
         emit events.alarmRow(QString::number(i), u"source"_s, u"text"_s, vehicle);
     QCOMPARE(alarms->topLevelItemCount(), 500);
     QCOMPARE(alarms->topLevelItem(0)->text(0), u"501"_s);
     QCOMPARE(alarms->topLevelItem(499)->text(1), u"2"_s);
+
+    // Once they were sorted, the oldest one makes room on top, where the newest one ends that order.
+    live.bottom().lists().setCurrentIndex(CBottomChildPreview::Alarms);
+    alarms->SortColumn(1, true);
+    QVERIFY(alarms->header()->isSortIndicatorShown());
+    alarms->verticalScrollBar()->setValue(100);
+    const QTreeWidgetItem* read = alarms->itemAt(0, 0);
+    emit events.alarmRow(u"502"_s, u"source"_s, u"text"_s, vehicle);
+    QCOMPARE(alarms->topLevelItemCount(), 500);
+    QCOMPARE(alarms->itemAt(0, 0), read);
+    QVERIFY(!alarms->header()->isSortIndicatorShown());
 
     CSortListCtrl* last = live.list(CBottomChildPreview::Events);
     const CSortListCtrl* ofOne = live.list(CBottomChildPreview::Events, 1);
@@ -208,6 +220,7 @@ void LivePageTest::keepsTheLatestAlarms()
     last->SortColumn(5, true);
     emit events.vehicleEvent(u"15"_s, other, u"event 15"_s);
     QCOMPARE(rows(), u"1/14 2/15"_s);
+    QVERIFY(last->header()->isSortIndicatorShown());
     emit events.vehicleEvent(u"16"_s, vehicle, u"event 16"_s);
     QCOMPARE(rows(), u"1/15 2/16"_s);
     QVERIFY(last->currentItem() == last->topLevelItem(1) && last->topLevelItem(1)->isSelected());

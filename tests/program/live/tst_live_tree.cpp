@@ -153,10 +153,18 @@ void LiveTreeTest::followsStates()
     const auto [onLine, all] = count(tree.model, root);
     const DeviceId id = tree.model.id(vehicle);
 
+    // While the mouse points at one of them, all stay where they are.
+    const int row = vehicle.row();
+    QEvent leaves(QEvent::Leave);
+    QEnterEvent enters({}, {}, {});
+    QApplication::sendEvent(tree.view.viewport(), &enters);
     tree.setOnLine(vehicle, false);
     tree.setOnLine(vehicle, false);
     QVERIFY(tree.text(root).endsWith(u" [%1/%2]"_s.arg(onLine - 1).arg(all)));
     QVERIFY(tree.text(vehicle).endsWith(LoadText(257)));
+    QTest::qWait(700);
+    QCOMPARE(vehicle.row(), row);
+    QApplication::sendEvent(tree.view.viewport(), &leaves);
     // It goes behind those on line, and whoever held on to it still does.
     QTRY_VERIFY(isSorted(tree.model, vehicle.parent()));
     QCOMPARE(tree.model.id(vehicle), id);

@@ -442,6 +442,18 @@ void LiveWindowsTest::popupShowsOneDeviceAfterTheOther()
     QCOMPARE(video->pane(0)->channel().PUID, vehicle);
     list->scrollTo(list->model()->index(1, 1));                       // as after a click on its state
     QCOMPARE(list->visualRect(list->model()->index(1, 0)).left(), 0); // the plate stays whole
+    // Further alarms leave the row under the mouse where it is.
+    list->setMaximumHeight(60);
+    popup.layout()->activate();
+    list->scrollToBottom();
+    const QTreeWidgetItem* read = list->itemAt(0, 0);
+    QCOMPARE(read, list->topLevelItem(1));
+    const DeviceId last = client.cameras.back().PUID;
+    QVERIFY(last != vehicle && last != other);
+    popup.ShowDevice(last, 0xF, true);
+    QCOMPARE(list->topLevelItemCount(), 3);
+    QCOMPARE(list->itemAt(0, 0), read);
+    popup.RemoveAlarm(last);
 
     popup.ShowDevice(other, 0xF, false);
     QCOMPARE(video->pane(0)->channel().PUID, other);
