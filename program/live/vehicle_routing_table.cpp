@@ -262,8 +262,8 @@ void CVehicleRoutingTable::applied(const OrderResult& order)
         setMode(record.values.mode);
     }
     applyButton->setEnabled(assignment->isEnabled());
-    tell(endText(order, LoadText(hasOthers ? othersWereKept : 1057), LoadText(1336),
-                 app.edition().ErrorReport));
+    const QString done = LoadText(1057) + (hasOthers ? u' ' + LoadText(othersWereKept) : QString());
+    tell(endText(order, done, LoadText(1336), app.edition().ErrorReport));
 }
 
 void CVehicleRoutingTable::tell(const QString& text)

@@ -145,12 +145,19 @@ bool applyChanges(std::vector<Row>& now, const std::vector<Row>& before, const s
 {
     bool isWhole = true;
     if constexpr (HasParts<Row>) {
-        for (const Row& row : wanted) {
-            const auto same = [&row](const Row& other) { return numberOf(other) == numberOf(row); };
-            const auto old = std::ranges::find_if(before, same);
-            const auto held = std::ranges::find_if(now, same);
-            if (old != before.end() && !(row == *old))
-                isWhole = held != now.end() && applyChanges(*held, *old, row) && isWhole;
+        for (auto row = wanted.begin(); row != wanted.end(); ++row) {
+            const auto isSame = [&row](const Row& other) { return numberOf(other) == numberOf(*row); };
+            const auto earlier = std::count_if(wanted.begin(), row, isSame);
+            // Of those that a device gave no numbers the order tells which is which.
+            const auto find = [&](auto& rows) {
+                return std::ranges::find_if(rows, [&isSame, left = earlier](const Row& other) mutable {
+                    return isSame(other) && left-- == 0;
+                });
+            };
+            const auto old = find(before);
+            const auto held = find(now);
+            if (old != before.end() && !(*row == *old))
+                isWhole = held != now.end() && applyChanges(*held, *old, *row) && isWhole;
         }
     } else {
         const auto has = [](const std::vector<Row>& rows, const Row& row) {

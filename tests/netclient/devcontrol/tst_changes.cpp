@@ -104,6 +104,12 @@ void ChangesTest::bitsAndRowsCountForThemselves()
     QCOMPARE(held.channels[0].Sensitivity, 5);
     QCOMPARE(held.channels[1].RecordChannel, 0b11U);
     QCOMPARE(held.channels[1].RegionSetting[3], 0b11);
+
+    AbnormalParam unnumbered;
+    unnumbered.events = {{.AlarmOutTime = 1}, {.AlarmOutTime = 2}, {.AlarmOutTime = 3}};
+    AbnormalParam changed = unnumbered;
+    changed.events[1].Enable = 1;
+    QCOMPARE(both(unnumbered, unnumbered, changed), changed);
 }
 
 void ChangesTest::valuesThatBelongTogetherStayTogether()
