@@ -88,6 +88,18 @@ bool TerminalPage::check()
     return isOnLine();
 }
 
+/// A watch is off while its limits are 0. One that was switched off must not come back with half of them.
+EditedRecord<CarFunSet>::Check TerminalPage::checkOfBoth() const
+{
+    return [](const CarFunSet& now, const CarFunSet& next) {
+        constexpr quint32 isSwitchedOff = 2775;
+        const bool speeding = now.MaxSpeed == 0 && next.MaxSpeed != 0 && next.MaxSpeedSecond == 0;
+        const bool tired = now.TireMinute == 0 && next.TireMinute != 0 &&
+                           (next.TireRestMinute == 0 || next.TireAlarmFrequencyMinute == 0);
+        return speeding || tired ? isSwitchedOff : 0;
+    };
+}
+
 QString TerminalPage::statusOf(State of) const
 {
     switch (of) {

@@ -20,6 +20,7 @@ protected:
     bool hasRight() const override;
     QString statusOf(State of) const override;
     bool check() override;
+    EditedRecord<CarFunSet>::Check checkOfBoth() const override;
 
 private:
     void addTab(quint32 name, ValueForm* page);

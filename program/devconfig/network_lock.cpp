@@ -60,6 +60,14 @@ Answer<ElectronicLocks> getLocks(LibInstance& library, const VideoRequest& vehic
     return locks;
 }
 
+/// No lock can be at two places.
+bool isPossible(const ELockSet& locks, const QString& id)
+{
+    const QString none = u"000000"_s, any = u"999999"_s;
+    return id != none &&
+           (id == any || id.isEmpty() || std::ranges::count(locks, id, &ELockEntry::LockId) == 1);
+}
+
 KestriloResult setLocks(LibInstance& library, const VideoRequest& vehicle, const ElectronicLocks& locks)
 {
     return SetElectronicLockID(library, vehicle, locks.places);
@@ -139,19 +147,26 @@ void CNetworkLock::listFreeLocks(size_t place)
     box->setEditText(current);
 }
 
-/// No lock can be at two places.
 bool CNetworkLock::check()
 {
-    const QString none = u"000000"_s, any = u"999999"_s;
     bool isGood = true;
-    for (const Row& row : rows) {
-        const QString id = row.id->currentText();
-        const auto count =
-            std::ranges::count_if(rows, [&id](const Row& other) { return other.id->currentText() == id; });
-        const bool isTwice = count > 1 && id != any && !id.isEmpty();
-        const bool isWrong = isTwice || id == none;
-        Theme::setLook(row.id, isWrong ? Theme::Look::Error : Theme::Look::Normal);
-        isGood = isGood && !isWrong;
+    for (size_t place = 0; place < rows.size(); ++place) {
+        const bool isRight = isPossible(values.places, values.places[place].LockId);
+        Theme::setLook(rows[place].id, isRight ? Theme::Look::Normal : Theme::Look::Error);
+        isGood = isGood && isRight;
     }
     return isGood;
+}
+
+EditedRecord<ElectronicLocks>::Check CNetworkLock::checkOfBoth() const
+{
+    return [](const ElectronicLocks& now, const ElectronicLocks& next) {
+        constexpr quint32 atTwoPlaces = 2772;
+        bool isGood = true;
+        for (size_t place = 0; place < next.places.size(); ++place) {
+            const ELockEntry& lock = next.places[place];
+            isGood = isGood && (lock == now.places[place] || isPossible(next.places, lock.LockId));
+        }
+        return isGood ? 0 : atTwoPlaces;
+    };
 }

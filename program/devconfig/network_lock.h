@@ -29,6 +29,7 @@ public:
 
 protected:
     bool check() override;
+    EditedRecord<ElectronicLocks>::Check checkOfBoth() const override;
 
 private:
     struct Row

@@ -7,7 +7,9 @@ using namespace Qt::StringLiterals;
 
 QString whyNotDone(const OrderResult& order, const QString& reportPath)
 {
-    constexpr quint32 mayBeDone = 2760, notThere = 2761, unreadable = 2762;
+    constexpr quint32 mayBeDone = 2760, notThere = 2761, unreadable = 2762, othersWereFaster = 2770;
+    if (order.conflict)
+        return LoadText(othersWereFaster) + LoadText(order.conflict);
     if (order.end == OrderEnd::Unknown)
         return LoadText(mayBeDone);
     if (order.found == OrderResult::Found::NotThere)
