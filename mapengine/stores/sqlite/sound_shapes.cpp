@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 #include <QtEndian>
 
@@ -22,17 +23,18 @@ public:
     {
     }
 
-    /// A kind and what belongs to it. Before each part of several stands a byte: the same for all.
-    bool IsWhole(uchar beforeParts, bool isPart = false)
+    /// A kind and what belongs to it. Before each part of several stands a byte: the same for all. Parts have
+    /// the heights and measures that the whole has.
+    bool IsWhole(uchar beforeParts, std::optional<quint32> ofWhole = {})
     {
-        if (isPart && (at == end || *at++ != beforeParts))
+        if (ofWhole && (at == end || *at++ != beforeParts))
             return false;
         constexpr quint32 compressed = 1'000'000;
         const quint32 said = readNumber();
         const bool isCompressed = said >= compressed;
         const quint32 kind = isCompressed ? said - compressed : said, thousands = kind / 1000;
         const bool hasZ = thousands == 1 || thousands == 3, hasM = thousands >= 2;
-        if (thousands > 3)
+        if (thousands > 3 || thousands != ofWhole.value_or(thousands))
             return false;
         const qint64 point = 8 * (2 + hasZ + hasM);
         // The first and the last one of a compressed line are whole.
@@ -61,7 +63,7 @@ public:
         case 5:
         case 6:
         case 7:
-            return !isPart && repeat([&] { return IsWhole(beforeParts, true); });
+            return !ofWhole && repeat([&] { return IsWhole(beforeParts, thousands); });
         default:
             return false;
         }

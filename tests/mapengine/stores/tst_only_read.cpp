@@ -204,6 +204,13 @@ void OnlyReadTest::damagedShapes()
                          QString::fromLatin1(damaged.sliced(39).toHex())))
                      .isValid());
     }
+    // Its parts have heights, which it says it lacks.
+    QByteArray mixed =
+        database.GetValue(u"SELECT GeomFromText('MULTIPOLYGONZ(((0 0 1,4 0 1,4 4 1,0 0 1)))')"_s)
+            .toByteArray();
+    constexpr int kind = 39;
+    mixed.replace(kind, 2, QByteArray("\6\0", 2));
+    QVERIFY(!database.GetValue(u"SELECT Area(x'%1')"_s.arg(QString::fromLatin1(mixed.toHex()))).isValid());
     const auto opened = openDataset(dataset, {});
     QVERIFY(opened);
     CGeoDataSets rows = opened->FetchAll();
