@@ -421,6 +421,12 @@ void WindowsTest::saysWhatTheEndCuts()
     QVERIFY(isTold(u"first: refused"_s));
     program.app->failures.tell(u"京A·31906"_s, u"what came later"_s);
     QVERIFY(isTold(u"京A·31906: what came later"_s));
+
+    // An export outlasts the session, but not the program.
+    messages.clear();
+    visible<CLoginDlg>()->reject();
+    QVERIFY(visible<CLoginDlg>());
+    QCOMPARE(no.asked.last(), cut + u"a file\n\n"_s + LoadText(26));
     program.signIn();
     QVERIFY(program.app->failures.unread().empty());
 }
