@@ -346,8 +346,7 @@ CCmuSession::Event CCmuSession::ask(int seq, const QueryText& query, Waiting& en
     {
         std::lock_guard lock(mutex);
         waiting[seq] = &entry;
-        outgoing.addRequest(seq, http_makeHttp("GET", seq, entry.command, query.text()),
-                            Outbox::Kind::Order);
+        outgoing.addRequest(seq, http_makeHttp("GET", seq, entry.command, query.text()), Outbox::Kind::Order);
     }
     const Event event = converse(deadline, &entry);
     std::lock_guard lock(mutex);

@@ -840,6 +840,7 @@ void WindowsTest::givesFailuresTheirTime()
                });
     };
     const auto close = [] { visible<CDlgInfo>()->findChild<CPngButton*>()->click(); };
+    QCursor::setPos(visible<CMainFrame>()->screen()->availableGeometry().bottomRight() - QPoint(30, 30));
     for (int i = 1; i <= 7; ++i)
         program.app->failures.tell(u"vehicle %1"_s.arg(i), u"refused"_s);
     program.app->ShowNote(NoteKind::Alarm, u"an alarm"_s);
