@@ -92,7 +92,7 @@ bool TerminalPage::check()
 EditedRecord<CarFunSet>::Check TerminalPage::checkOfBoth() const
 {
     return [](const CarFunSet& now, const CarFunSet& next) {
-        constexpr quint32 isSwitchedOff = 2775;
+        constexpr quint32 isSwitchedOff = 2774;
         const bool speeding = now.MaxSpeed == 0 && next.MaxSpeed != 0 && next.MaxSpeedSecond == 0;
         const bool tired = now.TireMinute == 0 && next.TireMinute != 0 &&
                            (next.TireRestMinute == 0 || next.TireAlarmFrequencyMinute == 0);
@@ -125,6 +125,7 @@ CGpsAlarm::CGpsAlarm(CDunmarrowApp& app)
       saveButton(new QPushButton)
 {
     tree->setFixedWidth(260);
+    status->setWordWrap(true);
     Theme::setLook(saveButton, Theme::Look::MainButton);
     auto foot = new QHBoxLayout;
     foot->addWidget(status, 1);
