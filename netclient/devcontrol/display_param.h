@@ -37,6 +37,9 @@ struct CoverArea
     int h = 0;
 
     bool operator==(const CoverArea&) const = default;
+    /// Devices may switch on covers without a size, which hide nothing.
+    bool isFree() const { return CoverSwitch == 0 || w <= 0 || h <= 0; }
+    bool isSame(const CoverArea& other) const { return *this == other; }
 };
 struct VxPlat_SoleVideoCover_t
 {

@@ -8,7 +8,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 KestriloResult commandLocks(LibInstance& instance, const VideoRequest& vehicle, const LockSelection& locks,
-                            QByteArrayView command)
+                            QByteArrayView command, const std::function<bool()>& maySend)
 {
     QString selection;
     for (const bool chosen : locks)
@@ -17,7 +17,7 @@ KestriloResult commandLocks(LibInstance& instance, const VideoRequest& vehicle, 
     document.add(u"GUID"_s, vehicle.GUID.text());
     document.add(u"DomainID"_s, vehicle.DomainID);
     document.add(u"LockValue"_s, selection);
-    return PostDeviceCommand(instance, vehicle, command, document);
+    return PostDeviceCommand(instance, vehicle, command, document, maySend);
 }
 
 QueryText device(const VideoRequest& vehicle)
@@ -46,14 +46,16 @@ Answer<ELockSet> queryLockSet(LibInstance& instance, const VideoRequest& vehicle
 }
 } // namespace
 
-KestriloResult SetValueLock(LibInstance& instance, const VideoRequest& vehicle, const LockSelection& locks)
+KestriloResult SetValueLock(LibInstance& instance, const VideoRequest& vehicle, const LockSelection& locks,
+                            const std::function<bool()>& maySend)
 {
-    return commandLocks(instance, vehicle, locks, "LkCtrlCMDLock");
+    return commandLocks(instance, vehicle, locks, "LkCtrlCMDLock", maySend);
 }
 
-KestriloResult GetValueLock(LibInstance& instance, const VideoRequest& vehicle, const LockSelection& locks)
+KestriloResult GetValueLock(LibInstance& instance, const VideoRequest& vehicle, const LockSelection& locks,
+                            const std::function<bool()>& maySend)
 {
-    return commandLocks(instance, vehicle, locks, "LkCtrlCMDUNLock");
+    return commandLocks(instance, vehicle, locks, "LkCtrlCMDUNLock", maySend);
 }
 
 KestriloResult BatchCMDUNLock(LibInstance& instance, const QString& request)

@@ -1,17 +1,21 @@
 #pragma once
 
+#include <functional>
+
 #include "netclient/session/session.h"
 #include "support/records/device_node.h"
 
 /// Which of a vehicle's twelve locks are meant.
 using LockSelection = std::array<bool, 12>;
 
-/// Seals locks.
+/// Seals locks. Whether it may still be sent is asked at the last moment.
 KESTRILO_EXPORT KestriloResult SetValueLock(LibInstance& instance, const VideoRequest& vehicle,
-                                            const LockSelection& locks);
+                                            const LockSelection& locks,
+                                            const std::function<bool()>& maySend = {});
 /// Unseals locks.
 KESTRILO_EXPORT KestriloResult GetValueLock(LibInstance& instance, const VideoRequest& vehicle,
-                                            const LockSelection& locks);
+                                            const LockSelection& locks,
+                                            const std::function<bool()>& maySend = {});
 /// Releases locks for drivers' cards: "PUID=...&ICCardID=...", again and again. At most 10,239 bytes.
 KESTRILO_EXPORT KestriloResult BatchCMDUNLock(LibInstance& instance, const QString& request);
 

@@ -28,9 +28,10 @@ struct NetworkParamRecord
     bool operator==(const NetworkParamRecord&) const = default;
     static auto parts(auto& r)
     {
-        return apart(r.IPAddr, r.NetMask, r.GateWay, r.Port, r.WebPort, r.NetworkMode, r.UseUPNP, r.Dns1,
-                     r.Dns2, r.PPPOEuser, r.Password, r.APN, r.DialCode, r.WirelessUser, r.WirelessPwd,
-                     r.RouterName, r.RouterPwd);
+        return std::tuple_cat(
+            together(r.IPAddr, r.NetMask, r.GateWay), together(r.PPPOEuser, r.Password),
+            together(r.WirelessUser, r.WirelessPwd), together(r.RouterName, r.RouterPwd),
+            apart(r.Port, r.WebPort, r.NetworkMode, r.UseUPNP, r.Dns1, r.Dns2, r.APN, r.DialCode));
     }
 };
 KESTRILO_EXPORT Answer<NetworkParamRecord> GetNetworkParam(LibInstance& instance, const VideoRequest& device);
@@ -52,8 +53,8 @@ struct EmailParamRecord
     bool operator==(const EmailParamRecord&) const = default;
     static auto parts(auto& r)
     {
-        return apart(r.SMTP, r.SendEmail, r.SendEmailPW, r.RecvEmail, r.Port, r.EmailSwitch, r.SSLSwitch,
-                     r.intervaltime);
+        return std::tuple_cat(together(r.SMTP, r.Port, r.SSLSwitch), together(r.SendEmail, r.SendEmailPW),
+                              apart(r.RecvEmail, r.EmailSwitch, r.intervaltime));
     }
 };
 KESTRILO_EXPORT Answer<EmailParamRecord> GetEmailParam(LibInstance& instance, const VideoRequest& device);
@@ -68,7 +69,10 @@ struct MobileParamRecord
     int MobilePort = 0;
 
     bool operator==(const MobileParamRecord&) const = default;
-    static auto parts(auto& r) { return apart(r.MobileUserName, r.MobileUserPwd, r.MobilePort); }
+    static auto parts(auto& r)
+    {
+        return std::tuple_cat(together(r.MobileUserName, r.MobileUserPwd), apart(r.MobilePort));
+    }
 };
 KESTRILO_EXPORT Answer<MobileParamRecord> GetMobileParam(LibInstance& instance, const VideoRequest& device);
 KESTRILO_EXPORT KestriloResult SetMobileParam(LibInstance& instance, const VideoRequest& device,
@@ -88,8 +92,9 @@ struct PlatformParamRecord
     bool operator==(const PlatformParamRecord&) const = default;
     static auto parts(auto& r)
     {
-        return apart(r.PuID, r.PlatformAddr, r.PlatformPort, r.PlatformEnable, r.PlatformSelect,
-                     r.MediaConType, r.CompressFlag);
+        return std::tuple_cat(
+            together(r.PlatformAddr, r.PlatformPort),
+            apart(r.PuID, r.PlatformEnable, r.PlatformSelect, r.MediaConType, r.CompressFlag));
     }
 };
 KESTRILO_EXPORT Answer<PlatformParamRecord> GetPlatformParam(LibInstance& instance,
@@ -110,7 +115,8 @@ struct DdnsParamRecord
     bool operator==(const DdnsParamRecord&) const = default;
     static auto parts(auto& r)
     {
-        return apart(r.HostName, r.UserName, r.UserPW, r.DDNSUseFlag, r.ServerAddr, r.UseDDNS);
+        return std::tuple_cat(together(r.ServerAddr, r.HostName, r.UserName, r.UserPW),
+                              apart(r.DDNSUseFlag, r.UseDDNS));
     }
 };
 KESTRILO_EXPORT Answer<DdnsParamRecord> GetDDNS(LibInstance& instance, const VideoRequest& device);
@@ -124,14 +130,13 @@ struct ICCardEntry
     QString ICCardLockList; ///< a character for each lock, "1" for those that the card opens
 
     bool operator==(const ICCardEntry&) const = default;
+    /// Devices fill cards that are not in use with zeros, or leave them empty.
+    bool isFree() const
+    {
+        return ICCardID.count(u'0') + ICCardLockList.count(u'0') == ICCardID.size() + ICCardLockList.size();
+    }
+    bool isSame(const ICCardEntry& other) const { return ICCardID == other.ICCardID; }
 };
-/// A card that somebody has removed or replaced stays as it is now: its locks were meant for another.
-inline void applyChanges(ICCardEntry& now, const ICCardEntry& before, const ICCardEntry& wanted)
-{
-    const bool isSameCard = wanted.ICCardID == before.ICCardID;
-    if (!(wanted == before) && !(isSameCard && now.ICCardID != before.ICCardID))
-        now = wanted;
-}
 /// All cards that a vehicle knows; those not in use are empty.
 using ICCardSet = std::array<ICCardEntry, 5>;
 KESTRILO_EXPORT Answer<ICCardSet> GetICCard(LibInstance& instance, const VideoRequest& device);

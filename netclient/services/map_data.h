@@ -49,7 +49,7 @@ struct StationAssignment
     bool operator==(const StationAssignment&) const = default;
 };
 /// The stations belong to the mode, and have no order of their own: they stand in that of their codes.
-inline void applyChanges(StationAssignment& now, const StationAssignment& before,
+inline bool applyChanges(StationAssignment& now, const StationAssignment& before,
                          const StationAssignment& wanted)
 {
     if (wanted.mode == before.mode && now.mode == before.mode) {
@@ -58,6 +58,7 @@ inline void applyChanges(StationAssignment& now, const StationAssignment& before
     } else if (!(wanted == before)) {
         now = wanted;
     }
+    return true;
 }
 KESTRILO_EXPORT Answer<StationAssignment> GetPuMapGasStation(LibInstance& instance,
                                                              const VideoRequest& vehicle);

@@ -31,7 +31,8 @@ Answer<DeviceAnswer> readOne(CTcpClient& client, milliseconds deadline, const Wa
     return KestriloResult::NoAnswer;
 }
 
-Answer<DeviceAnswer> exchange(LibInstance& instance, const SessionInfo& info, const QByteArray& message)
+Answer<DeviceAnswer> exchange(LibInstance& instance, const SessionInfo& info, const QByteArray& message,
+                              const std::function<bool()>& maySend = {})
 {
     Library& library = libraryOf(instance);
     const milliseconds timeOut = library.timeOut;
@@ -40,6 +41,8 @@ Answer<DeviceAnswer> exchange(LibInstance& instance, const SessionInfo& info, co
     auto client = CTcpClient::connect(commandEndpoint(info), Clock::steady() + timeOut, call.end());
     if (!client || call.end().isSet())
         return KestriloResult::NotConnected;
+    if (maySend && !maySend())
+        return KestriloResult::SendFailed;
     const bool isSent = client->send(message, Clock::steady() + timeOut, call.end());
     Answer<DeviceAnswer> answer = KestriloResult::SendFailed;
     if (isSent)
@@ -143,22 +146,22 @@ Answer<XmlElement> SendDeviceCommand(LibInstance& instance, const VideoRequest& 
 }
 
 Answer<XmlElement> PostToDevice(LibInstance& instance, const VideoRequest& request, QByteArrayView command,
-                                const XmlElement& document)
+                                const XmlElement& document, const std::function<bool()>& maySend)
 {
     const auto session = libraryOf(instance).session();
     if (!session)
         return KestriloResult::Failed;
     if (request.DomainType == 1 && !QueryCsgRoute(instance, request))
         return KestriloResult::NoGatewayRoute;
-    return readDeviceAnswer(
-        exchange(instance, session->info(),
-                 http_makeHttp("POST", MakeSequenceNumber(), command, {}, writeXmlMessage(document))));
+    return readDeviceAnswer(exchange(
+        instance, session->info(),
+        http_makeHttp("POST", MakeSequenceNumber(), command, {}, writeXmlMessage(document)), maySend));
 }
 
 KestriloResult PostDeviceCommand(LibInstance& instance, const VideoRequest& request, QByteArrayView command,
-                                 const XmlElement& document)
+                                 const XmlElement& document, const std::function<bool()>& maySend)
 {
-    const Answer<XmlElement> answer = PostToDevice(instance, request, command, document);
+    const Answer<XmlElement> answer = PostToDevice(instance, request, command, document, maySend);
     if (!answer)
         return answer.result;
     const XmlElement* result = answer->find(u"result");

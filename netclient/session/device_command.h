@@ -38,12 +38,13 @@ Answer<XmlElement> AskDevice(LibInstance& instance, const VideoRequest& request,
 /// The same for those who are not told when the device is silent: Failed.
 Answer<XmlElement> SendDeviceCommand(LibInstance& instance, const VideoRequest& request,
                                      QByteArrayView command, const QueryText& values);
-/// Sends a document made by deviceDocument(). The answer's verdict is the caller's business.
+/// Sends a document made by deviceDocument(). The answer's verdict is the caller's business. May it be sent?
+/// That is asked at the last moment, when there is a connection.
 Answer<XmlElement> PostToDevice(LibInstance& instance, const VideoRequest& request, QByteArrayView command,
-                                const XmlElement& document);
+                                const XmlElement& document, const std::function<bool()>& maySend = {});
 /// The same; Ok only when the answer says "OK".
 KestriloResult PostDeviceCommand(LibInstance& instance, const VideoRequest& request, QByteArrayView command,
-                                 const XmlElement& document);
+                                 const XmlElement& document, const std::function<bool()>& maySend = {});
 /// The document of a command, with the user and the device in it.
 XmlElement deviceDocument(LibInstance& instance, const VideoRequest& request, QByteArrayView command);
 

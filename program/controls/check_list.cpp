@@ -34,6 +34,7 @@ CCheckListCtrl::CCheckListCtrl(QWidget* parent) : SteadyColumns(parent), all(new
         all->setChecked(areAllChecked());
         emit checksChanged();
     });
+    connect(model(), &QAbstractItemModel::rowsRemoved, this, [this] { all->setChecked(areAllChecked()); });
 }
 
 void CCheckListCtrl::SetHeadings(const QString& headings)

@@ -201,7 +201,7 @@ QString DevicePage::status() const
     if (!ended || (state != State::Written && state != State::WriteFailed))
         return statusOf(state);
     constexpr quint32 othersWereKept = 2763;
-    return endText(*ended) + (keptOthers ? u' ' + LoadText(othersWereKept) : QString());
+    return endText(*ended) + (keptOthers ? u" – "_s + LoadText(othersWereKept) : QString());
 }
 
 QString DevicePage::endText(const OrderResult& order) const

@@ -146,6 +146,10 @@ protected:
 
     /// The function that reads this device; none when there is nothing to ask.
     virtual Get request() { return get; }
+    /// The same for reading it again with each order, which needs only what can be set.
+    virtual Get requestAgain() { return ask; }
+    /// Tells what a device can't have, though the operator and somebody else changed it to that together.
+    virtual typename EditedRecord<Param>::Check checkOfBoth() const { return {}; }
     /// The device's answer is in `values`. False when the page can do nothing with it.
     virtual bool valuesRead() { return true; }
 
@@ -172,10 +176,13 @@ protected:
     {
         typename EditedRecord<Param>::Get read;
         if (ask)
-            read = [ask = ask, &library = app.library, to = device()] { return ask(library, to); };
-        return record.set(read, [set = set, &library = app.library, to = device()](const Param& param) {
-            return set(library, to, param);
-        });
+            read = [ask = requestAgain(), &library = app.library, to = device()] { return ask(library, to); };
+        return record.set(
+            read,
+            [set = set, &library = app.library, to = device()](const Param& param) {
+                return set(library, to, param);
+            },
+            checkOfBoth());
     }
     bool setEnded(const OrderResult& order) override { return record.setEnded(order); }
     bool isChanged() override { return record.isChanged(); }

@@ -37,3 +37,18 @@ void CDevicePTZ::keepAddressesApart()
     if (std::ranges::find(values.channels, chosen, &VxPlat_SolePTZSet_t::Number) != values.channels.end())
         address->setCurrentIndex(address->findData(qint64(shownItem().Number)));
 }
+
+/// Devices may hold one address for several cameras; that stays.
+EditedRecord<PTZParam>::Check CDevicePTZ::checkOfBoth() const
+{
+    return [](const PTZParam& now, const PTZParam& next) {
+        constexpr quint32 oneAddress = 2772;
+        bool isGood = true;
+        for (size_t i = 0; i < next.channels.size(); ++i) {
+            const quint32 number = next.channels[i].Number;
+            isGood = isGood && (number == now.channels[i].Number ||
+                                std::ranges::count(next.channels, number, &VxPlat_SolePTZSet_t::Number) == 1);
+        }
+        return isGood ? 0 : oneAddress;
+    };
+}

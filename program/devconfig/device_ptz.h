@@ -11,6 +11,9 @@ class CDevicePTZ : public CameraPage<PTZParam>
 public:
     explicit CDevicePTZ(CDunmarrowApp& app);
 
+protected:
+    EditedRecord<PTZParam>::Check checkOfBoth() const override;
+
 private:
     /// Each address belongs to one camera.
     void keepAddressesApart();

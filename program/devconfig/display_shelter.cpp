@@ -7,12 +7,6 @@
 namespace {
 /// Covers count in this picture, whatever size the camera's has.
 constexpr QSize space(704, 576);
-
-/// Devices may switch on covers without a size, which hide nothing.
-bool isUsed(const CoverArea& area)
-{
-    return area.CoverSwitch != 0 && area.w > 0 && area.h > 0;
-}
 } // namespace
 
 COverlayStatic::COverlayStatic(CDunmarrowApp& app) : MarkedPicture(app)
@@ -57,7 +51,7 @@ QRect COverlayStatic::placeOf(const CoverArea& area, const QRect& picture)
 /// In the place of the first that is not in use.
 void COverlayStatic::add(const QRect& place)
 {
-    const auto free = std::ranges::find_if_not(all, isUsed);
+    const auto free = std::ranges::find_if(all, &CoverArea::isFree);
     const QRect whole = picture();
     const QRect inside = place & whole;
     if (free == all.end() || inside.isEmpty())
@@ -74,10 +68,10 @@ void COverlayStatic::mousePressEvent(QMouseEvent* event)
         return;
     const QPoint point = event->position().toPoint();
     for (size_t i = 0; i < all.size(); ++i) {
-        if (isUsed(all[i]) && placeOf(all[i], picture()).contains(point))
+        if (!all[i].isFree() && placeOf(all[i], picture()).contains(point))
             selected[i] = !selected[i];
     }
-    const bool isFull = std::ranges::all_of(all, isUsed);
+    const bool isFull = std::ranges::none_of(all, &CoverArea::isFree);
     start = isFull || !picture().contains(point) ? std::nullopt : std::optional(point);
     band = {};
     update();
@@ -110,7 +104,7 @@ void COverlayStatic::drawMarks(QPainter& painter, const QRect& picture)
     QColor fill(Theme::alarm);
     fill.setAlpha(100);
     for (size_t i = 0; i < all.size(); ++i) {
-        if (!isUsed(all[i]))
+        if (all[i].isFree())
             continue;
         const QRect place = placeOf(all[i], picture);
         painter.fillRect(place, fill);

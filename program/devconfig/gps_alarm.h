@@ -19,7 +19,9 @@ public:
 protected:
     bool hasRight() const override;
     QString statusOf(State of) const override;
+    QString endText(const OrderResult& order) const override;
     bool check() override;
+    EditedRecord<CarFunSet>::Check checkOfBoth() const override;
 
 private:
     void addTab(quint32 name, ValueForm* page);

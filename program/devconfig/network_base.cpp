@@ -29,6 +29,15 @@ const QRegularExpression& wholeAddress()
     return four;
 }
 
+constexpr quint32 notAllowed = 1243;
+
+/// Nobody could reach the device any more.
+bool isNowhere(const NetworkParamRecord& network)
+{
+    const ByteAddress& ip = network.IPAddr;
+    return network.NetworkMode == Fixed && (ip == ByteAddress{} || ip == ByteAddress{{255, 255, 255, 255}});
+}
+
 /// Fails also when the device tells of a way that nobody knows.
 Answer<NetworkParamRecord> getNetwork(LibInstance& library, const VideoRequest& device)
 {
@@ -80,7 +89,7 @@ CNetworkBase::CNetworkBase(CDunmarrowApp& app) : ParamPage(app, 744, getNetwork,
     text(941, 14, &Record::DialCode, mobile);
     text(932, 30, &Record::WirelessUser, mobile);
     text(933, 30, &Record::WirelessPwd, mobile)->setEchoMode(QLineEdit::Password);
-    ip = addAddress(923, &Record::IPAddr);
+    QLineEdit* ip = addAddress(923, &Record::IPAddr);
     QLineEdit* mobileIp = addAddress(923, &Record::WirelessIPaddr);
     mobileIp->setEnabled(false);
     fixed = {ip, addAddress(924, &Record::NetMask), addAddress(931, &Record::GateWay)};
@@ -142,11 +151,15 @@ bool CNetworkBase::isChanged()
 
 bool CNetworkBase::check()
 {
-    constexpr quint32 notAllowed = 1243;
-    const bool isNowhere =
-        ip->isEnabled() && (ip->text() == "0.0.0.0"_L1 || ip->text() == "255.255.255.255"_L1);
-    if (!isNowhere && !hasHalfAddress())
+    if (!isNowhere(values) && !hasHalfAddress())
         return true;
     showMessage(LoadText(notAllowed), LoadText(1209), MessageKind::Notice);
     return false;
+}
+
+EditedRecord<NetworkParamRecord>::Check CNetworkBase::checkOfBoth() const
+{
+    return [](const NetworkParamRecord&, const NetworkParamRecord& next) {
+        return isNowhere(next) ? notAllowed : 0;
+    };
 }

@@ -17,6 +17,7 @@ private:
     void valuesShown() override;
     bool isChanged() override;
     bool check() override;
+    EditedRecord<NetworkParamRecord>::Check checkOfBoth() const override;
     /// An address that the operator has not typed to its end.
     bool hasHalfAddress() const;
 
@@ -33,7 +34,6 @@ private:
     };
     QComboBox* ways;
     std::vector<Row> rows;
-    QLineEdit* ip;
     std::vector<QLineEdit*> fixed; ///< only a fixed address has these, or lets them be changed
     std::vector<QLineEdit*> dns;
 };

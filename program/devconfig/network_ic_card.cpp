@@ -129,9 +129,7 @@ void CNetworkICCard::showCard(size_t card)
     Row& row = rows[card];
     row.shown = values[card];
     const auto& [id, list] = row.shown;
-    // Devices fill cards that are not in use with zeros, or leave them empty.
-    const auto isZero = [](const QString& text) { return text.count(u'0') == text.size(); };
-    row.wasUsed = !isZero(id) || !isZero(list);
+    row.wasUsed = !row.shown.isFree();
     row.id->setText(id);
     row.list->setText(list);
     row.used->setChecked(row.wasUsed);

@@ -38,14 +38,11 @@ private:
     const std::function<void()> fill;
 };
 
-Answer<ElectronicLocks> getLocks(LibInstance& library, const VideoRequest& vehicle)
+Answer<ElectronicLocks> getPlaces(LibInstance& library, const VideoRequest& vehicle)
 {
     const Answer<ELockSet> set = GetElectronicLockID(library, vehicle);
     if (!set)
         return set.result;
-    const Answer<ELockSet> found = SearchElectronicLockID(library, vehicle);
-    if (!found)
-        return found.result;
     ElectronicLocks locks;
     for (size_t place = 0; place < locks.places.size(); ++place)
         locks.places[place].Id = int(place);
@@ -53,11 +50,30 @@ Answer<ElectronicLocks> getLocks(LibInstance& library, const VideoRequest& vehic
         if (lock.Id >= 0 && lock.Id < int(locks.places.size()))
             locks.places[size_t(lock.Id)] = lock;
     }
+    return locks;
+}
+
+Answer<ElectronicLocks> getLocks(LibInstance& library, const VideoRequest& vehicle)
+{
+    Answer<ElectronicLocks> locks = getPlaces(library, vehicle);
+    if (!locks)
+        return locks;
+    const Answer<ELockSet> found = SearchElectronicLockID(library, vehicle);
+    if (!found)
+        return found.result;
     for (const ELockEntry& lock : *found) {
-        if (!lock.LockId.isEmpty() && !locks.found.contains(lock.LockId))
-            locks.found.append(lock.LockId);
+        if (!lock.LockId.isEmpty() && !locks->found.contains(lock.LockId))
+            locks.value.found.append(lock.LockId);
     }
     return locks;
+}
+
+/// No lock can be at two places.
+bool isPossible(const ELockSet& locks, const QString& id)
+{
+    const QString none = u"000000"_s, any = u"999999"_s;
+    return id != none &&
+           (id == any || id.isEmpty() || std::ranges::count(locks, id, &ELockEntry::LockId) == 1);
 }
 
 KestriloResult setLocks(LibInstance& library, const VideoRequest& vehicle, const ElectronicLocks& locks)
@@ -139,19 +155,32 @@ void CNetworkLock::listFreeLocks(size_t place)
     box->setEditText(current);
 }
 
-/// No lock can be at two places.
+/// The controller needn't look for locks in reach once more.
+CNetworkLock::Get CNetworkLock::requestAgain()
+{
+    return getPlaces;
+}
+
 bool CNetworkLock::check()
 {
-    const QString none = u"000000"_s, any = u"999999"_s;
     bool isGood = true;
-    for (const Row& row : rows) {
-        const QString id = row.id->currentText();
-        const auto count =
-            std::ranges::count_if(rows, [&id](const Row& other) { return other.id->currentText() == id; });
-        const bool isTwice = count > 1 && id != any && !id.isEmpty();
-        const bool isWrong = isTwice || id == none;
-        Theme::setLook(row.id, isWrong ? Theme::Look::Error : Theme::Look::Normal);
-        isGood = isGood && !isWrong;
+    for (size_t place = 0; place < rows.size(); ++place) {
+        const bool isRight = isPossible(values.places, values.places[place].LockId);
+        Theme::setLook(rows[place].id, isRight ? Theme::Look::Normal : Theme::Look::Error);
+        isGood = isGood && isRight;
     }
     return isGood;
+}
+
+EditedRecord<ElectronicLocks>::Check CNetworkLock::checkOfBoth() const
+{
+    return [](const ElectronicLocks& now, const ElectronicLocks& next) {
+        constexpr quint32 atTwoPlaces = 2771;
+        bool isGood = true;
+        for (size_t place = 0; place < next.places.size(); ++place) {
+            const ELockEntry& lock = next.places[place];
+            isGood = isGood && (lock == now.places[place] || isPossible(next.places, lock.LockId));
+        }
+        return isGood ? 0 : atTwoPlaces;
+    };
 }

@@ -28,7 +28,9 @@ public:
     void ReloadTexts() override;
 
 protected:
+    Get requestAgain() override;
     bool check() override;
+    EditedRecord<ElectronicLocks>::Check checkOfBoth() const override;
 
 private:
     struct Row

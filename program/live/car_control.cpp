@@ -153,8 +153,8 @@ void CCarControl::showLocks()
 {
     constexpr quint32 reading = 1953, notRead = 1954, offLine = 257;
     const LockReport* report = app.locks.find(shown);
-    lockList->clear();
     if (!report) {
+        lockList->clear();
         const auto node = app.devices.FindNodeById(shown.channel(DeviceId::Locks));
         lockNote->setTexts(!node                      ? QString()
                            : !node->device.State      ? node->device.PUName + u' ' + LoadText(offLine)
@@ -165,13 +165,17 @@ void CCarControl::showLocks()
     }
     const LockSelection chosen = ticks[shown];
     const ELockState& state = report->state;
-    std::vector<QStringList> texts;
-    for (size_t i = 0; i < state.locks.size(); ++i)
-        texts.push_back({QString::number(i), lockName(i), sealText(state.seal(i)),
-                         lockText(state.locks[i].type), PlatformTime::format(report->time)});
-    const QList<QTreeWidgetItem*> items = lockList->addRows(texts, false);
-    for (qsizetype i = 0; i < items.size(); ++i)
-        items[i]->setCheckState(0, chosen[size_t(i)] ? Qt::Checked : Qt::Unchecked);
+    // The rows stay: the operator may be about to click on one.
+    if (lockList->topLevelItemCount() == 0)
+        lockList->addRows(std::vector<QStringList>(state.locks.size()), false);
+    for (size_t i = 0; i < state.locks.size(); ++i) {
+        const QStringList texts{QString::number(i), lockName(i), sealText(state.seal(i)),
+                                lockText(state.locks[i].type), PlatformTime::format(report->time)};
+        QTreeWidgetItem* row = lockList->topLevelItem(int(i));
+        for (int column = 0; column < int(texts.size()); ++column)
+            row->setText(column, texts[column]);
+        row->setCheckState(0, chosen[i] ? Qt::Checked : Qt::Unchecked);
+    }
 }
 
 void CCarControl::SaveLockTicks()

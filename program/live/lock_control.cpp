@@ -269,10 +269,11 @@ void CDlgLockCtrl::unseal()
         if (!showMessage(fillText(LoadText(2578), {shortList(doubtful)}), LoadText(1209),
                          MessageKind::Question))
             return;
-        // Some may have been served while the operator read.
+        // Some may have been served while the operator read, or have become doubtful, too.
         std::erase_if(chosen, [this](const WaitingDriver& driver) {
             const WaitingDriver* now = app.drivers.find(driver.card.PUID);
-            return !now || now->card.ICCardID != driver.card.ICCardID;
+            return !now || now->card.ICCardID != driver.card.ICCardID ||
+                   (now->isFromBefore && !driver.isFromBefore);
         });
     }
     app.lockOrders.release(chosen);

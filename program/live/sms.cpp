@@ -1,7 +1,5 @@
 #include "program/live/sms.h"
 
-#include <set>
-
 #include <QCheckBox>
 #include <QComboBox>
 #include <QGridLayout>
@@ -36,6 +34,14 @@ QString namesOf(const std::vector<VideoRequest>& vehicles, size_t most)
     if (vehicles.size() > most)
         list += fillText(LoadText(1951), {int(vehicles.size() - most)});
     return list;
+}
+
+std::set<DeviceId> idsOf(const std::vector<VideoRequest>& vehicles)
+{
+    std::set<DeviceId> all;
+    for (const VideoRequest& vehicle : vehicles)
+        all.insert(vehicle.PUID);
+    return all;
 }
 
 /// Takes no more of what is pasted than could ever have room: to lay out megabytes would hold the window.
@@ -111,7 +117,8 @@ CDlgSMS::CDlgSMS(CDunmarrowApp& app)
         presetRow->addWidget(button(text, [this, change = change] { changePresets(change); }));
     auto textRow = new QHBoxLayout;
     textRow->addWidget(room, 1);
-    textRow->addWidget(button(1047, [this] { text->clear(); }));
+    QPushButton* clear = button(1047, [this] { text->clear(); });
+    textRow->addWidget(clear);
     auto purposeRow = new QHBoxLayout;
     purposeRow->setSpacing(24);
     for (size_t i = 0; i < purposes.size(); ++i) {
@@ -142,6 +149,8 @@ CDlgSMS::CDlgSMS(CDunmarrowApp& app)
     layout->addWidget(progress, 5, 1);
     layout->addLayout(sendRow, 6, 1);
     layout->setRowStretch(2, 1);
+    // Whoever leaves the text by Tab wouldn't want a key to empty it.
+    setTabOrder(sendButton, clear);
 
     connect(presets, &QComboBox::activated, this,
             [this](int index) { text->setPlainText(presets->itemData(index).toString()); });
@@ -182,17 +191,11 @@ void CDlgSMS::SetTargetVehicles(std::vector<VideoRequest> recipients)
 
 void CDlgSMS::writeTo(std::vector<VideoRequest> recipients)
 {
-    const auto ids = [](const std::vector<VideoRequest>& vehicles) {
-        std::set<DeviceId> all;
-        for (const VideoRequest& vehicle : vehicles)
-            all.insert(vehicle.PUID);
-        return all;
-    };
-    const std::set<DeviceId> wanted = ids(recipients);
-    if (wanted != ids(draft->vehicles)) {
+    const std::set<DeviceId> wanted = idsOf(recipients);
+    if (wanted != idsOf(draft->vehicles)) {
         putAside();
         const auto earlier =
-            std::ranges::find_if(drafts, [&](const Draft& other) { return ids(other.vehicles) == wanted; });
+            std::ranges::find_if(drafts, [&](const Draft& other) { return idsOf(other.vehicles) == wanted; });
         if (earlier != drafts.end())
             takeUp(*earlier);
     }
@@ -213,11 +216,16 @@ void CDlgSMS::takeUp(Draft& next)
     forgetDrafts();
 }
 
+bool CDlgSMS::Draft::hasReachedAll() const
+{
+    return text == sentText && std::ranges::includes(reached, idsOf(vehicles));
+}
+
 /// Those that nobody needs any more.
 void CDlgSMS::forgetDrafts()
 {
     drafts.remove_if([this](const Draft& other) {
-        return &other != draft && &other != sending && (other.isSent || other.text.isEmpty());
+        return &other != draft && &other != sending && (other.hasReachedAll() || other.text.isEmpty());
     });
 }
 
@@ -236,10 +244,7 @@ bool CDlgSMS::isWriting() const
 void CDlgSMS::onTextChanged()
 {
     limitText();
-    if (draft->text == text->toPlainText())
-        return;
     draft->text = text->toPlainText();
-    draft->isSent = false;
 }
 
 /// Takes back as much of what was typed or pasted last as has no room.
@@ -342,8 +347,9 @@ void CDlgSMS::send()
     if (draft->vehicles.empty())
         return notice(1068);
     sending = draft;
-    sentText = draft->text;
-    message.send(draft->vehicles, sentText, purpose);
+    draft->sentText = draft->text;
+    draft->reached = idsOf(draft->vehicles);
+    message.send(draft->vehicles, draft->text, purpose);
 }
 
 void CDlgSMS::showSending(int done, int all)
@@ -363,8 +369,11 @@ void CDlgSMS::showResult(const std::vector<VideoRequest>& failed, const std::vec
     progress->hide();
     sendButton->setText(LoadText(1052));
     const bool isSent = failed.empty() && unknown.empty();
-    Draft* message = std::exchange(sending, nullptr);
-    message->isSent = isSent && message->text == sentText;
+    for (const std::vector<VideoRequest>* others : {&failed, &unknown}) {
+        for (const VideoRequest& vehicle : *others)
+            sending->reached.erase(vehicle.PUID);
+    }
+    sending = nullptr;
     forgetDrafts();
     if (isSent) {
         if (!isVisible())

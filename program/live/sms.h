@@ -2,6 +2,7 @@
 
 #include <array>
 #include <list>
+#include <set>
 
 #include <QWidget>
 
@@ -58,7 +59,10 @@ private:
     {
         std::vector<VideoRequest> vehicles;
         QString text;
-        bool isSent = false; ///< as it is, and has reached everyone
+        QString sentText;           ///< as it was sent last,
+        std::set<DeviceId> reached; ///< and who has it, once it is no more on its way
+
+        bool hasReachedAll() const;
     };
     void takeUp(Draft& next);
     void forgetDrafts();
@@ -76,8 +80,7 @@ private:
     VehicleMessage message;
     std::list<Draft> drafts;
     Draft* draft;             ///< the one in the window, also while that is closed
-    Draft* sending = nullptr; ///< the one that is on its way,
-    QString sentText;         ///< and how it was then
+    Draft* sending = nullptr; ///< the one that is on its way
     int inserted = 0;         ///< where the last change put text,
     int insertedTo = 0;       ///< and where it ends
 

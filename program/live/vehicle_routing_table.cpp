@@ -229,12 +229,16 @@ bool CVehicleRoutingTable::apply()
     const auto set = [&library = app.library, vehicle = vehicle, any](StationAssignment next) {
         if (next.mode != UnsealMode::AtStations)
             next.stations = {any};
+        return SetPuMapGasStation(library, vehicle, next);
+    };
+    const auto check = [](const StationAssignment&, const StationAssignment& next) {
+        constexpr quint32 wrongCount = 2773;
         const bool isPossible = !next.stations.empty() && next.stations.size() <= mostStations;
-        return isPossible ? SetPuMapGasStation(library, vehicle, next) : KestriloResult::Failed;
+        return next.mode != UnsealMode::AtStations || isPossible ? 0 : wrongCount;
     };
     applyButton->setEnabled(false);
     latest = ++orders;
-    app.orders.give(vehicle.PUID, record.set(get, set), this,
+    app.orders.give(vehicle.PUID, record.set(get, set, check), this,
                     [this, number = latest, name = vehicle.PUName](const OrderResult& order) {
                         if (number == latest)
                             return applied(order);
@@ -258,8 +262,8 @@ void CVehicleRoutingTable::applied(const OrderResult& order)
         setMode(record.values.mode);
     }
     applyButton->setEnabled(assignment->isEnabled());
-    tell(endText(order, LoadText(hasOthers ? othersWereKept : 1057), LoadText(1336),
-                 app.edition().ErrorReport));
+    const QString done = LoadText(1057) + (hasOthers ? u' ' + LoadText(othersWereKept) : QString());
+    tell(endText(order, done, LoadText(1336), app.edition().ErrorReport));
 }
 
 void CVehicleRoutingTable::tell(const QString& text)

@@ -18,6 +18,9 @@ class EditedRecord
 public:
     using Get = std::function<Answer<Record>()>;
     using Set = std::function<KestriloResult(const Record&)>;
+    /// What is held now, and what would be with the operator's changes in it: the text that tells why that
+    /// can't be, or 0.
+    using Check = std::function<quint32(const Record& now, const Record& next)>;
 
     /// It was read anew; what the operator changed before is forgotten.
     void read(const Record& record)
@@ -30,11 +33,12 @@ public:
 
     /// The order that sets what was changed until now; from then on that counts as no change. It reads the
     /// record before, and again when nobody answers. What can't be read is set whole.
-    Orders::Work set(const Get& get, const Set& send)
+    Orders::Work set(const Get& get, const Set& send, const Check& check = {})
     {
         held = std::make_shared<std::optional<Record>>();
-        const auto work = [get, send, seen = seen, wanted = values, held = held] {
-            return get ? change(get, send, seen, wanted, *held) : giveOrder([&] { return send(wanted); });
+        const auto work = [get, send, check, seen = seen, wanted = values, held = held] {
+            return get ? change(get, send, check, seen, wanted, *held)
+                       : giveOrder([&] { return send(wanted); });
         };
         stored = sent = values;
         seen.push_back(values);
@@ -66,25 +70,38 @@ public:
 
 private:
     /// Blocks. The operator changed what differs from any record that was seen there, or sent.
-    static OrderResult change(const Get& get, const Set& send, const std::vector<Record>& seen,
-                              const Record& wanted, std::optional<Record>& held)
+    static OrderResult change(const Get& get, const Set& send, const Check& check,
+                              const std::vector<Record>& seen, const Record& wanted,
+                              std::optional<Record>& held)
     {
         using Found = OrderResult::Found;
-        const auto changed = [&](Record record) {
+        const auto change = [&](Record& record) {
+            bool isWhole = true;
             for (const Record& before : seen)
-                applyChanges(record, before, wanted);
-            return record;
+                isWhole = applyChanges(record, before, wanted) && isWhole;
+            return isWhole;
+        };
+        const auto hasChanges = [&](const Record& record) {
+            Record again = record;
+            return change(again) && again == record;
         };
         const Answer<Record> before = get();
         if (!before)
             return {OrderEnd::NotDone, before.result, Found::Unreadable};
-        const Record next = changed(*before);
+        Record next = *before;
+        change(next);
+        constexpr quint32 noPlace = 2770;
+        const quint32 reason = !hasChanges(next) ? noPlace : check ? check(*before, next) : 0;
+        if (reason) {
+            held = *before;
+            return {.reason = reason};
+        }
         const auto look = [&]() -> std::optional<bool> {
             const Answer<Record> after = get();
             if (!after)
                 return {};
             held = *after;
-            return changed(*after) == *after;
+            return hasChanges(*after);
         };
         const OrderResult order = giveOrder([&] { return send(next); }, look);
         if (!held && order.end != OrderEnd::Unknown)

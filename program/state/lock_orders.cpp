@@ -1,5 +1,7 @@
 #include "program/state/lock_orders.h"
 
+#include <unordered_map>
+
 #include <QTimer>
 #include <QUrl>
 
@@ -19,10 +21,16 @@ using Stage = LockOrder::Stage;
 
 /// Somebody stands at the locks and waits, but not for ever.
 constexpr auto patience = 15s;
-/// Locks take a moment to move: until then a vehicle may still tell how they stood before.
-constexpr auto moving = 3s;
 /// A vehicle that said that it obeyed may still take it back this long: "Sealing failed".
 constexpr auto settling = 10s;
+/// A slow one may still obey this long. Later, somebody else has moved its locks.
+constexpr auto slowest = 1min;
+/// Locks take a moment to move: until then a vehicle may still tell how they stood before. Without an answer,
+/// the order may still be on its way to it.
+milliseconds moving(const OrderResult& answer)
+{
+    return answer.end == OrderEnd::Unknown ? 10s : 3s;
+}
 
 bool isForCard(const LockOrder& order)
 {
@@ -57,6 +65,8 @@ std::optional<bool> isFollowed(const LockOrder& order, const ELockState& state)
     if (isForCard(order))
         return isServed(order.locks, state);
     const int wanted = order.kind == Kind::Seal ? Sealed : Unsealed;
+    if (std::ranges::none_of(state.locks, &LockPosition::isFitted))
+        return state.state == wanted; // it only tells of all together
     std::optional<bool> followed;
     for (size_t i = 0; i < order.locks.size(); ++i) {
         if (!order.locks[i] || !state.locks[i].isFitted())
@@ -76,21 +86,24 @@ QString actionText(const LockOrder& order, const QString& more)
     return LoadText(order.kind == Kind::Seal ? 115 : 1378) + u": "_s + more;
 }
 
-/// What a thread says to the platform, without the order itself, which stays with the GUI thread.
-std::function<KestriloResult()> sending(LibInstance& library, const std::vector<LockOrder*>& orders)
+/// What a thread says to the platform, if it still may. The order itself stays with the GUI thread.
+std::function<KestriloResult(const std::function<bool()>& maySend)>
+sending(LibInstance& library, const std::vector<LockOrder*>& orders)
 {
     const LockOrder& first = *orders.front();
     if (!isForCard(first)) {
         const auto send = first.kind == Kind::Seal ? SetValueLock : GetValueLock;
-        return [&library, send, vehicle = first.vehicle, locks = first.locks] {
-            return send(library, vehicle, locks);
+        return [&library, send, vehicle = first.vehicle, locks = first.locks](const auto& maySend) {
+            return send(library, vehicle, locks, maySend);
         };
     }
     QStringList pairs;
     for (const LockOrder* order : orders)
         pairs.append(u"PUID="_s + order->vehicle.PUID.device().text() + u"&ICCardID="_s +
                      QString::fromLatin1(QUrl::toPercentEncoding(order->ICCardID)));
-    return [&library, request = pairs.join(u'&')] { return BatchCMDUNLock(library, request); };
+    return [&library, request = pairs.join(u'&')](const auto& maySend) {
+        return maySend() ? BatchCMDUNLock(library, request) : KestriloResult::SendFailed;
+    };
 }
 } // namespace
 
@@ -122,7 +135,7 @@ void LockOrders::give(Kind next, const std::vector<Target>& targets, int ofVehic
     ++batch;
     kind = next;
     ticked = ofVehicles;
-    const DeviceRight right = kind == Kind::Seal ? DeviceRight::Seal : DeviceRight::Unseal;
+    std::list<LockOrder> given;
     for (const Target& target : targets) {
         const auto node = app.devices.FindNodeById(target.vehicle.device().channel(DeviceId::Locks));
         if (!node)
@@ -130,17 +143,16 @@ void LockOrders::give(Kind next, const std::vector<Target>& targets, int ofVehic
         LockOrder order{kind, node->device, target.locks};
         if (kind == Kind::Seal)
             order.locks.fill(true);
-        order.stage = !node->device.may(right) ? Stage::NoRight
-                      : !node->device.State    ? Stage::OffLine
-                                               : Stage::Waiting;
-        add(std::move(order));
+        given.push_back(std::move(order));
     }
+    add(std::move(given));
     sendNext(vehicles);
     tell(false);
 }
 
 void LockOrders::release(const std::vector<WaitingDriver>& drivers)
 {
+    std::list<LockOrder> given;
     for (const WaitingDriver& driver : drivers) {
         const bool isBeingServed = std::ranges::any_of(orders, [&driver](const LockOrder& order) {
             return isForCard(order) && order.isUnderWay() && isOf(order, driver.card.PUID);
@@ -150,28 +162,51 @@ void LockOrders::release(const std::vector<WaitingDriver>& drivers)
         LockOrder order{Kind::Release, {}, driver.sealed, driver.card.ICCardID};
         order.vehicle.PUID = driver.card.PUID.device();
         order.vehicle.PUName = driver.card.sourceName;
-        if (const auto node = app.devices.GetDeviceNode(driver.card.PUID)) {
+        if (const auto node = app.devices.GetDeviceNode(driver.card.PUID))
             order.vehicle = node->device;
-            if (!node->device.State)
-                order.stage = Stage::OffLine;
-        }
-        add(std::move(order));
+        given.push_back(std::move(order));
     }
+    add(std::move(given));
     sendNext(cards);
     tell(true);
 }
 
-void LockOrders::add(LockOrder order)
+void LockOrders::add(std::list<LockOrder> given)
 {
-    // What came of earlier orders can't be told any more: the locks follow the last one.
-    std::erase_if(orders, [&order](const LockOrder& earlier) {
-        return earlier.stage >= Stage::Checking && isOf(earlier, order.vehicle.PUID);
-    });
-    order.batch = batch;
-    order.given = Clock::steady();
-    if (order.isUnderWay())
-        order.delivery = app.deliveries.begin(actionText(order, order.vehicle.PUName));
-    orders.push_back(std::move(order));
+    std::unordered_map<DeviceId, bool> ordered; ///< whether it will be sent
+    for (LockOrder& order : given) {
+        const DeviceId vehicle = order.vehicle.PUID.device();
+        const auto right = order.kind == Kind::Seal ? DeviceRight::Seal : DeviceRight::Unseal;
+        const auto node = app.devices.FindNodeById(vehicle.channel(DeviceId::Locks));
+        order.batch = batch;
+        order.given = Clock::steady();
+        order.stage = !node || !node->device.may(right) ? Stage::NoRight
+                      : !node->device.State             ? Stage::OffLine
+                                                        : Stage::Waiting;
+        ordered[vehicle] = order.stage == Stage::Waiting;
+        if (order.stage == Stage::Waiting)
+            order.delivery = app.deliveries.begin(actionText(order, order.vehicle.PUName));
+    }
+    // The locks follow the last order: what came of earlier ones can't be told any more, and none may go out
+    // after it.
+    std::array<bool, 2> isWithdrawn{};
+    for (auto earlier = orders.begin(); earlier != orders.end();) {
+        const auto order = earlier++;
+        const auto later = ordered.find(order->vehicle.PUID.device());
+        if (order->stage == Stage::Sent || later == ordered.end() || (order->isUnderWay() && !later->second))
+            continue;
+        if (order->stage != Stage::Waiting) {
+            orders.erase(order);
+        } else {
+            end(*order, Stage::Withdrawn);
+            isWithdrawn[isForCard(*order)] = true;
+        }
+    }
+    orders.splice(orders.end(), given);
+    for (const bool forCards : {false, true}) {
+        if (isWithdrawn[forCards])
+            tell(forCards);
+    }
 }
 
 // --- Sending them ---
@@ -180,11 +215,15 @@ void LockOrders::sendNext(Lane& lane)
 {
     if (lane.wanted)
         return;
+    const Lane& other = lane.forCards ? vehicles : cards;
     milliseconds latest = milliseconds::max();
     for (LockOrder& order : orders) {
         if (isForCard(order) != lane.forCards || order.stage != Stage::Waiting ||
             lane.underWay.size() == lane.most)
             continue;
+        const auto isForTheSame = [&order](const LockOrder* sent) { return isOf(*sent, order.vehicle.PUID); };
+        if (std::ranges::any_of(other.underWay, isForTheSame))
+            continue; // they could overtake each other
         if (order.kind != Kind::Seal) {
             const milliseconds last = std::max(order.given, lane.lastAnswer) + patience;
             if (Clock::steady() > last) {
@@ -202,9 +241,14 @@ void LockOrders::sendNext(Lane& lane)
     lane.permit = std::make_shared<SendingPermit>();
     runAtOnce([this, &lane, latest, token = std::weak_ptr(lane.wanted), permit = lane.permit,
                send = sending(app.library, lane.underWay)] {
-        std::optional<OrderResult> answer;
-        if (Clock::steady() <= latest && permit->take())
-            answer = giveOrder(send);
+        bool isTooLate = false;
+        const auto maySend = [&] {
+            isTooLate = Clock::steady() > latest;
+            return !isTooLate && permit->take();
+        };
+        std::optional<OrderResult> answer = giveOrder([&] { return send(maySend); });
+        if (isTooLate)
+            answer.reset();
         callOnGuiThread([this, &lane, token, answer] {
             if (!token.expired())
                 takeAnswer(lane, answer);
@@ -235,6 +279,14 @@ void LockOrders::takeAnswer(Lane& lane, std::optional<OrderResult> answer)
     }
     sendNext(lane);
     tell(lane.forCards);
+    Lane& other = lane.forCards ? vehicles : cards;
+    const bool isOtherWaiting = std::ranges::any_of(orders, [&other](const LockOrder& order) {
+        return isForCard(order) == other.forCards && order.stage == Stage::Waiting;
+    });
+    if (isOtherWaiting && !other.wanted) { // perhaps for this answer
+        sendNext(other);
+        tell(other.forCards);
+    }
 }
 
 void LockOrders::withdraw()
@@ -301,15 +353,18 @@ void LockOrders::judge(LockOrder& order)
     const bool isNews = report && report->learned >= order.answered;
     const std::optional<bool> followed = isNews ? isFollowed(order, report->state) : std::nullopt;
     const milliseconds since = Clock::steady() - order.answered;
-    if (order.stage == Stage::Checking && followed == false && !isRefused(order) && since < moving) {
+    if (order.stage == Stage::Checking && followed == false && !isRefused(order) &&
+        since < moving(order.answer)) {
         if (!std::exchange(order.isAskedAgain, true))
-            QTimer::singleShot(moving + 100ms, Qt::PreciseTimer, this, [this, vehicle = order.vehicle.PUID] {
-                if (!app.locks.ask(vehicle))
-                    judgeAll(vehicle);
-            });
+            QTimer::singleShot(moving(order.answer) + 100ms, Qt::PreciseTimer, this,
+                               [this, vehicle = order.vehicle.PUID] {
+                                   if (!app.locks.ask(vehicle))
+                                       judgeAll(vehicle);
+                               });
     } else if (followed) {
-        // Much later, somebody else had a reason.
-        if (order.stage != Stage::Done || since < settling)
+        const bool isOver = (order.stage == Stage::Done && since >= settling) ||
+                            (order.stage == Stage::NotDone && since >= slowest);
+        if (!isOver)
             end(order, *followed ? Stage::Done : Stage::NotDone);
     } else if (order.stage == Stage::Checking) {
         end(order, isRefused(order) ? Stage::NotDone : Stage::NotKnown);

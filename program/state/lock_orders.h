@@ -127,7 +127,7 @@ private:
         std::chrono::milliseconds lastAnswer{}; ///< Clock::steady()
     };
 
-    void add(LockOrder order);
+    void add(std::list<LockOrder> given);
     void sendNext(Lane& lane);
     void takeAnswer(Lane& lane, std::optional<OrderResult> answer);
     void judgeAll(const DeviceId& vehicle);

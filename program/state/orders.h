@@ -23,6 +23,7 @@ struct OrderResult
         Unreadable ///< nothing was sent, because what is there now can't be read
     };
     Found found = Found::Nothing;
+    quint32 reason = 0; ///< text that tells why nothing was sent, where the result doesn't
 
     bool isDone() const { return end == OrderEnd::Done; }
 };

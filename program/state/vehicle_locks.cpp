@@ -96,26 +96,32 @@ void VehicleLocks::takeReport(const AlarmInfo& report)
     const LockReport* known = find(vehicle);
     if (known && known->time.isValid() && time.isValid() && time < known->time) {
         // It was held up, or the vehicle's clock was set back: only the vehicle can tell.
-        if (!isAsked(vehicle))
-            ask(vehicle);
+        const bool isDoubtful = report.lock != known->state;
+        if (isAsked(vehicle))
+            questions.at(vehicle).reported = report.lock;
+        else if (!ask(vehicle))
+            return;
+        questions.at(vehicle).isDoubtful |= isDoubtful;
         return;
     }
     if (const auto question = questions.find(vehicle); question != questions.end())
-        question->second.isContradicted = true;
+        question->second = {question->second.cancellation, report.lock};
     learn(vehicle, report.lock, time);
 }
 
 void VehicleLocks::takeAnswer(const DeviceId& vehicle, const Answer<LockStateRecord>& answer)
 {
-    const LockReport* known = find(vehicle);
-    if (answer && known && questions.at(vehicle).isContradicted && answer->state != known->state &&
-        ask(vehicle))
+    const Question question = questions.at(vehicle);
+    if (answer && question.reported && answer->state != *question.reported && ask(vehicle)) {
+        questions.at(vehicle).isDoubtful = question.isDoubtful;
         return;
+    }
     questions.erase(vehicle);
     if (answer)
-        learn(vehicle, answer->state, answer->Time);
-    else
-        emit unanswered(vehicle);
+        return learn(vehicle, answer->state, answer->Time);
+    if (question.isDoubtful && reports.erase(vehicle))
+        emit changed(vehicle);
+    emit unanswered(vehicle);
 }
 
 void VehicleLocks::learn(const DeviceId& vehicle, const ELockState& state, const QDateTime& time)

@@ -76,7 +76,8 @@ private:
     struct Question
     {
         std::shared_ptr<Cancellation> cancellation;
-        bool isContradicted = false; ///< a report came meanwhile: which of both is older?
+        std::optional<ELockState> reported{}; ///< meanwhile: which of both is older?
+        bool isDoubtful = false;              ///< a report that seemed older said something else
     };
 
     void takeReport(const AlarmInfo& report);

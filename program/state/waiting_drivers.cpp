@@ -50,9 +50,9 @@ void WaitingDrivers::take(const AlarmInfo& card)
 {
     WaitingDriver driver{card};
     const LockReport* known = locks.find(card.PUID);
-    driver.isSealedKnown = card.lock.isKnown() || known;
-    if (driver.isSealedKnown)
-        driver.sealed = sealedOf(card.lock.isKnown() ? card.lock : known->state);
+    const ELockState& now = card.lock.isKnown() || !known ? card.lock : known->state;
+    driver.isSealedKnown = now.isKnown();
+    driver.sealed = sealedOf(now);
     driver.watch = locks.watch(card.PUID);
 
     const auto listed = std::ranges::find_if(drivers, isOf(card.PUID));
@@ -76,8 +76,10 @@ void WaitingDrivers::look(const DeviceId& vehicle)
     } else if (isServed(driver->sealed, known->state)) {
         drivers.erase(driver);
     } else {
-        if (!std::exchange(driver->isSealedKnown, true))
+        if (!driver->isSealedKnown) {
+            driver->isSealedKnown = known->state.isKnown();
             driver->sealed = sealedOf(known->state);
+        }
         return;
     }
     emit changed();

@@ -17,7 +17,8 @@
 ///     }
 ///
 /// Of a list, each row counts for itself, and so does each value of an array. Rows that have a number
-/// (channel or Id) are known by it.
+/// (channel or Id) are known by it. Rows that mean the same at each place of an array tell whether they are
+/// free and whether they are the same row as another; what is new there goes to a free place.
 
 /// Each for itself.
 template <typename... Values>
@@ -51,6 +52,13 @@ concept HasParts = requires(Record& record)
 };
 
 template <typename Row>
+concept HasFreePlaces = requires(const Row& row)
+{
+    row.isFree();
+    row.isSame(row);
+};
+
+template <typename Row>
 int numberOf(const Row& row)
 {
     if constexpr (requires { row.channel; })
@@ -59,23 +67,28 @@ int numberOf(const Row& row)
         return row.Id;
 }
 
+/// False when something that was changed has no place in the record any more. Then, and only then, a change
+/// is left out.
 template <typename Value>
-void applyChanges(Value& now, const Value& before, const Value& wanted)
+bool applyChanges(Value& now, const Value& before, const Value& wanted)
 {
     if (!(wanted == before))
         now = wanted;
+    return true;
 }
 
 template <typename Value, size_t count>
-void applyChanges(std::array<Value, count>& now, const std::array<Value, count>& before,
+bool applyChanges(std::array<Value, count>& now, const std::array<Value, count>& before,
                   const std::array<Value, count>& wanted)
 {
+    bool isWhole = true;
     for (size_t i = 0; i < count; ++i)
-        applyChanges(now[i], before[i], wanted[i]);
+        isWhole = applyChanges(now[i], before[i], wanted[i]) && isWhole;
+    return isWhole;
 }
 
 template <typename Word>
-void applyChanges(Bits<Word>& now, const Bits<const Word>& before, const Bits<const Word>& wanted)
+bool applyChanges(Bits<Word>& now, const Bits<const Word>& before, const Bits<const Word>& wanted)
 {
     if constexpr (std::integral<Word>) {
         const Word changed = Word(before.word ^ wanted.word);
@@ -86,19 +99,65 @@ void applyChanges(Bits<Word>& now, const Bits<const Word>& before, const Bits<co
             applyChanges(one, {before.word[i]}, {wanted.word[i]});
         }
     }
+    return true;
+}
+
+template <HasFreePlaces Row, size_t count>
+bool applyChanges(std::array<Row, count>& now, const std::array<Row, count>& before,
+                  const std::array<Row, count>& wanted)
+{
+    const auto has = [](const std::array<Row, count>& rows, const Row& row) {
+        return std::ranges::any_of(rows, [&row](const Row& other) { return other.isSame(row); });
+    };
+    for (Row& row : now) {
+        if (!row.isFree() && has(before, row) && !has(wanted, row))
+            row = {};
+    }
+    bool isWhole = true;
+    for (size_t i = 0; i < count; ++i) {
+        const Row& row = wanted[i];
+        if (row.isFree() || std::ranges::find(before, row) != before.end())
+            continue;
+        // Its own place comes first.
+        const auto put = [&](const auto& fits) {
+            for (size_t tried = 0; tried < count; ++tried) {
+                const size_t place = (i + tried) % count;
+                if (fits(place)) {
+                    now[place] = row;
+                    return true;
+                }
+            }
+            return false;
+        };
+        const auto isThere = [&](size_t place) {
+            return now[place].isSame(row) && (place == i || !wanted[place].isSame(row));
+        };
+        const auto isFree = [&now](size_t place) { return now[place].isFree(); };
+        if (!put(isThere) && (has(before, row) || !put(isFree)))
+            isWhole = false;
+    }
+    return isWhole;
 }
 
 /// Without numbers, it is only told which rows there are.
 template <typename Row>
-void applyChanges(std::vector<Row>& now, const std::vector<Row>& before, const std::vector<Row>& wanted)
+bool applyChanges(std::vector<Row>& now, const std::vector<Row>& before, const std::vector<Row>& wanted)
 {
+    bool isWhole = true;
     if constexpr (HasParts<Row>) {
-        for (const Row& row : wanted) {
-            const auto same = [&row](const Row& other) { return numberOf(other) == numberOf(row); };
-            const auto old = std::ranges::find_if(before, same);
-            const auto held = std::ranges::find_if(now, same);
-            if (old != before.end() && held != now.end())
-                applyChanges(*held, *old, row);
+        for (auto row = wanted.begin(); row != wanted.end(); ++row) {
+            const auto isSame = [&row](const Row& other) { return numberOf(other) == numberOf(*row); };
+            const auto earlier = std::count_if(wanted.begin(), row, isSame);
+            // Of those that a device gave no numbers the order tells which is which.
+            const auto find = [&](auto& rows) {
+                return std::ranges::find_if(rows, [&isSame, left = earlier](const Row& other) mutable {
+                    return isSame(other) && left-- == 0;
+                });
+            };
+            const auto old = find(before);
+            const auto held = find(now);
+            if (old != before.end() && !(*row == *old))
+                isWhole = held != now.end() && applyChanges(*held, *old, *row) && isWhole;
         }
     } else {
         const auto has = [](const std::vector<Row>& rows, const Row& row) {
@@ -108,14 +167,16 @@ void applyChanges(std::vector<Row>& now, const std::vector<Row>& before, const s
         std::ranges::copy_if(wanted, std::back_inserter(now),
                              [&](const Row& row) { return !has(before, row) && !has(now, row); });
     }
+    return isWhole;
 }
 
 template <HasParts Record>
-void applyChanges(Record& now, const Record& before, const Record& wanted)
+bool applyChanges(Record& now, const Record& before, const Record& wanted)
 {
-    const auto applyPart = [](auto& part, const auto& old, const auto& next) {
+    bool isWhole = true;
+    const auto applyPart = [&isWhole](auto& part, const auto& old, const auto& next) {
         if constexpr (std::tuple_size_v<std::remove_cvref_t<decltype(part)>> == 1)
-            applyChanges(std::get<0>(part), std::get<0>(old), std::get<0>(next));
+            isWhole = applyChanges(std::get<0>(part), std::get<0>(old), std::get<0>(next)) && isWhole;
         else if (next != old)
             part = next;
     };
@@ -126,4 +187,5 @@ void applyChanges(Record& now, const Record& before, const Record& wanted)
         (applyPart(std::get<index>(parts), std::get<index>(old), std::get<index>(next)), ...);
     }
     (std::make_index_sequence<std::tuple_size_v<decltype(parts)>>());
+    return isWhole;
 }

@@ -309,8 +309,9 @@ CGeoDataSets StoreProvider::QueryDataBySql(const QString& sql)
 /// What does more than read is part of an edit, or one of its own.
 static bool onlyReads(const QString& sql)
 {
-    static const QRegularExpression reading(u"^\\s*(SELECT|WITH|VALUES|EXPLAIN|PRAGMA|SHOW)\\b"_s,
-                                            QRegularExpression::CaseInsensitiveOption);
+    static const QRegularExpression reading(
+        u"^[\\s(]*(SELECT|VALUES|EXPLAIN|PRAGMA|SHOW|WITH(?!.*\\b(INSERT|UPDATE|DELETE|MERGE)\\b))\\b"_s,
+        QRegularExpression::CaseInsensitiveOption | QRegularExpression::DotMatchesEverythingOption);
     return reading.match(sql).hasMatch();
 }
 

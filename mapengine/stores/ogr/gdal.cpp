@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <array>
-#include <atomic>
 #include <cstring>
 #include <memory>
 
@@ -34,7 +33,8 @@ constexpr void (*formats[])() = {
     RegisterOGRGeoPackage, RegisterOGRSQLite,        RegisterOGRDXF,       RegisterOGRFlatGeobuf,
     GDALRegister_XYZ,      GDALRegister_ENVI,        GDALRegister_EHdr};
 
-std::atomic<int> failedWrites = 0;
+/// Each file has a thread of its own: one on a full disk costs no edits of others.
+thread_local int failedWrites = 0;
 
 /// A file that is written. GDAL would hear late or never that a full disk has refused a part of it, and go
 /// on.

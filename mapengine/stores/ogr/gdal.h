@@ -10,7 +10,7 @@ class GDALDataset;
 void PrepareGdal();
 /// Null when it fails, and when the name is of no file.
 GDALDataset* OpenInGdal(const QString& path, unsigned flags, const QByteArray& option = {});
-/// How many times a disk has refused what GDAL wrote to a file: there may be gaps in it.
+/// How many times a disk has refused what GDAL wrote on this thread: there may be gaps in its file.
 int FailedWrites();
 /// Throws why the last call failed.
 [[noreturn]] void FailInGdal(const QString& what);

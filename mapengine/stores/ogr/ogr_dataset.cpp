@@ -76,8 +76,9 @@ void OgrDataset::open()
     encoding = file->GetLayer(0)->GetMetadataItem("SOURCE_ENCODING", "SHAPEFILE");
     const char* said = file->GetLayer(0)->GetMetadataItem("ENCODING_FROM_CPG", "SHAPEFILE");
     const bool isRaw = !encoding.isNull() && !said && (encoding == "ISO-8859-1" || encoding.isEmpty());
-    static const QRegularExpression codePage(u"^(?:ANSI|OEM) (125[0-8]|437|850|932|936|949|950)$"_s,
-                                             QRegularExpression::CaseInsensitiveOption);
+    static const QRegularExpression codePage(
+        u"^(?:ANSI|OEM) (125[0-8]|437|737|775|8[5-7]\\d|932|936|949|950)$"_s,
+        QRegularExpression::CaseInsensitiveOption);
     const QString page = codePage.match(QString::fromLatin1(said)).captured(1); // GDAL knows only numbers
     if (isRaw || !page.isEmpty() || encoding == "GB2312" || encoding == "EUC-CN") {
         encoding = isRaw ? "" : page.isEmpty() ? "CP936" : "CP" + page.toLatin1();
@@ -283,11 +284,9 @@ void OgrDataset::Commit()
     // On a full disk GDAL loses features without a word.
     const int count = CountIn(edited, fields.size());
     const bool isWhole = count >= 0 && count == CountIn(path, fields.size()) + inserted;
-    if (state != StateOfFiles(path)) // to count them may have taken long
-        throw StoreError{path + u" has been changed by somebody else meanwhile"_s};
-    if (!isWhole)
+    if (!isWhole && state == StateOfFiles(path))
         throw StoreError{path + u" cannot be written: not all features would be in it"_s};
-    ReplaceFiles(path, *folder);
+    ReplaceFiles(path, *folder, state);
 }
 
 void OgrDataset::Rollback()
@@ -320,7 +319,8 @@ QByteArray OgrDataset::bytesOf(const QString& text, int column) const
 {
     const CFeildDef& field = fields[size_t(column)];
     // GDAL takes all that are no numbers and days for texts: yes and no, numbers in bytes, places of notes.
-    const char kind = column < kindsOfColumns.size() ? kindsOfColumns[column] : 'C';
+    const bool isText = field.type == FeildType::Char && column < kindsOfColumns.size();
+    const char kind = isText ? kindsOfColumns[column] : 'C';
     const bool isYesOrNo = kind == 'L' && text.size() == 1 && u"TtFfYyNn?"_s.contains(text);
     if (kind != 'C' && !isYesOrNo && !text.isEmpty())
         throw StoreError{u"%1: the field cannot hold \"%2\""_s.arg(field.name, text)};

@@ -89,9 +89,9 @@ private:
 
     std::shared_ptr<const std::atomic<bool>> unwanted; ///< may be null
     QString path;
-    QString state; ///< of the files, when they were opened
-    File file;
+    QString state;                        ///< of the files, when they were opened
     std::unique_ptr<QTemporaryDir> aside; ///< holds the copy that is edited
+    File file;                            ///< goes first: servers don't delete what is open
     CGeoFeildList fields;
     QByteArray encoding;                     ///< of a shapefile's texts; empty where it names none
     QByteArray kindsOfColumns;               ///< in a shapefile's table, while it is edited

@@ -4,7 +4,9 @@
 #include <array>
 #include <cerrno>
 #include <cstdio>
+#include <tuple>
 
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <QDir>
@@ -37,6 +39,8 @@ bool IsShapefile(const QString& path)
 
 namespace {
 
+constexpr QDir::Filters filesIn = QDir::Files | QDir::Hidden;
+
 /// A dataset is several files with one name. Others of that name are none of its business.
 QFileInfoList partsOf(const QString& path)
 {
@@ -46,7 +50,7 @@ QFileInfoList partsOf(const QString& path)
     const QStringList& endings = IsMapInfo(path) ? mapInfo : shapefile;
     QFileInfoList files;
     const QFileInfo file(path);
-    for (const QFileInfo& other : file.dir().entryInfoList(QDir::Files)) {
+    for (const QFileInfo& other : file.dir().entryInfoList(filesIn)) {
         if (other.completeBaseName() == file.completeBaseName() &&
             endings.contains(other.suffix(), Qt::CaseInsensitive))
             files << other;
@@ -148,9 +152,10 @@ namespace {
 /// On the same disk as the dataset, so that files can be moved.
 std::unique_ptr<QTemporaryDir> folderBeside(const QString& path)
 {
-    auto folder =
-        std::make_unique<QTemporaryDir>(QFileInfo(placeOf(path)).absolutePath() + u"/.edit-XXXXXX"_s);
-    if (!folder->isValid())
+    const QFileInfo file(placeOf(path));
+    auto folder = std::make_unique<QTemporaryDir>(file.absolutePath() + u"/.edit-XXXXXX"_s);
+    // Who may write the folder could replace also what is only to be read.
+    if (!folder->isValid() || (file.exists() && !file.isWritable()))
         throw StoreError{path + u" cannot be written"_s};
     return folder;
 }
@@ -179,7 +184,7 @@ RectB roomIn(const QString& system)
 void sayAnyKind(const QTemporaryDir& folder)
 {
     constexpr qint64 kindAt = 32;
-    for (const QFileInfo& part : QDir(folder.path()).entryInfoList({u"*.shp"_s, u"*.shx"_s})) {
+    for (const QFileInfo& part : QDir(folder.path()).entryInfoList({u"*.shp"_s, u"*.shx"_s}, filesIn)) {
         QFile file(part.filePath());
         if (!file.open(QIODevice::ReadWrite) || !file.seek(kindAt) || file.write(QByteArray(4, '\0')) != 4 ||
             !file.flush())
@@ -205,7 +210,7 @@ CGeoFeildList withSubstitutes(CGeoFeildList fields)
 void writeNames(const QTemporaryDir& folder, const CGeoFeildList& fields)
 {
     const CGeoFeildList substitutes = withSubstitutes(fields);
-    for (const QFileInfo& file : QDir(folder.path()).entryInfoList({u"*.tab"_s})) {
+    for (const QFileInfo& file : QDir(folder.path()).entryInfoList({u"*.tab"_s}, filesIn)) {
         QByteArray text = readFile(file.filePath()).value_or(QByteArray());
         for (size_t i = 0; i < fields.size(); ++i)
             text.replace(' ' + substitutes[i].name.toUtf8() + ' ', ' ' + toGbk(fields[i].name) + ' ');
@@ -343,12 +348,25 @@ std::unique_ptr<QTemporaryDir> CopyFiles(const QString& path)
     return folder;
 }
 
-void ReplaceFiles(const QString& path, QTemporaryDir& aside)
+/// A file that takes another one's place is for the same people, as far as this user may say so.
+static void takeRights(const QByteArray& file, const QByteArray& before)
+{
+    struct stat had;
+    if (stat(before.data(), &had) != 0)
+        return;
+    std::ignore = chown(file.data(), uid_t(-1), had.st_gid);
+    std::ignore = chown(file.data(), had.st_uid, gid_t(-1));
+    std::ignore = chmod(file.data(), had.st_mode);
+}
+
+void ReplaceFiles(const QString& path, QTemporaryDir& aside, const std::optional<QString>& state)
 {
     const StoreError failed{path + u" cannot be written"_s};
     const QDir folder = QFileInfo(path).dir();
     // What says where the features are comes last: till then nobody sees the new ones.
-    QStringList names = QDir(aside.path()).entryList(QDir::Files);
+    QStringList names;
+    for (const QFileInfo& part : partsOf(aside.filePath(QFileInfo(path).fileName())))
+        names << part.fileName();
     std::ranges::stable_partition(names, [](const QString& name) {
         static const QStringList last = {u"shx"_s, u"id"_s};
         return !last.contains(QFileInfo(name).suffix(), Qt::CaseInsensitive);
@@ -383,7 +401,11 @@ void ReplaceFiles(const QString& path, QTemporaryDir& aside)
         QFile file(aside.filePath(name));
         if (!file.open(QIODevice::ReadOnly) || (fsync(file.handle()) != 0 && errno != EINVAL))
             throw failed;
+        if (!files[name].old.isEmpty())
+            takeRights(QFile::encodeName(file.fileName()), files[name].place);
     }
+    if (state && state != StateOfFiles(path)) // all before may have taken long
+        throw StoreError{path + u" has been changed by somebody else meanwhile"_s};
 
     const auto replace = [&](const QString& name) {
         const QByteArray place = files[name].place;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <deque>
+#include <optional>
 
 #include <QTemporaryDir>
 
@@ -42,5 +43,6 @@ void RemoveLastRow(const QString& path);
 QByteArray ReplaceBytes(const QString& path, int row, int column, const QByteArray& bytes);
 /// A copy to edit, in a folder beside the files.
 std::unique_ptr<QTemporaryDir> CopyFiles(const QString& path);
-/// Puts the files of such a folder in place of a dataset's; when that fails, all is as before.
-void ReplaceFiles(const QString& path, QTemporaryDir& aside);
+/// Puts the files of such a folder in place of a dataset's, if that is still in the given state; when it
+/// fails, all is as before.
+void ReplaceFiles(const QString& path, QTemporaryDir& aside, const std::optional<QString>& state = {});

@@ -1,5 +1,10 @@
 // What is stored in shapefiles and MapInfo files, beside what an edit changes.
 
+#include <thread>
+#include <tuple>
+
+#include <unistd.h>
+
 #include "mapengine/map/core/geo_collection.h"
 #include "mapengine/map/core/geo_point.h"
 #include "mapengine/map/core/geo_polygon.h"
@@ -27,7 +32,9 @@ private slots:
     void rowsThatOthersMarked();
     void columnsThatAreNoTexts();
     void linksLeadToTheFiles();
+    void rightsStayAsTheyWere();
     void diskFullForAMoment();
+    void diskOfAnotherFileIsFull();
 
 private:
     static std::shared_ptr<CGeoDataProvider> create(const QString& path, FeatureType type,
@@ -186,10 +193,10 @@ void FileEditsTest::rowsThatOthersMarked()
 void FileEditsTest::columnsThatAreNoTexts()
 {
     const QString path = folder.filePath(u"halls.shp"_s), table = folder.filePath(u"halls.dbf"_s);
-    OGRFieldDefn open("open", OFTString), note("note", OFTString);
+    OGRFieldDefn open("open", OFTString), note("note", OFTString), built("built", OFTDate);
     open.SetWidth(1);
     note.SetWidth(10);
-    FileOfOthers(path, 4326, {&open, &note}).Add({1, 2});
+    FileOfOthers(path, 4326, {&open, &note, &built}).Add({1, 2});
     QByteArray content = readFile(table).value_or(QByteArray());
     constexpr int firstKind = 43, secondKind = 75;
     QVERIFY(content.size() > secondKind && content[firstKind] == 'C' && content[secondKind] == 'C');
@@ -202,8 +209,11 @@ void FileEditsTest::columnsThatAreNoTexts()
     };
     QVERIFY(halls->BeginEdit() && set(u"open"_s, u"F"_s));
     QVERIFY(!set(u"open"_s, u"true"_s) && !set(u"open"_s, u"x"_s) && !set(u"note"_s, u"closed"_s));
+    CGeoPoint other({3, 4});
+    QVERIFY(halls->InsertElement(other, {{u"built"_s, FeildType::DateTime, u"1987-03-01 00:00:00"_s}}));
     QCOMPARE(save(*halls), QString());
-    QVERIFY(readFile(table).value_or(QByteArray()).contains(" F          "));
+    content = readFile(table).value_or(QByteArray());
+    QVERIFY(content.contains(" F          ") && content.contains("19870301"));
 }
 
 /// They stay links. Where one leads to another disk the files can't be replaced together: all stay as they
@@ -236,6 +246,24 @@ void FileEditsTest::linksLeadToTheFiles()
     QCOMPARE(openDataset(linked, {})->GetFeatureCount(), 2);
     QCOMPARE(QDir(here.filePath(u"real"_s)).entryList({u".edit*"_s}, QDir::Dirs | QDir::Hidden),
              QStringList());
+}
+
+/// Also where the first feature makes all files anew, and where they are hidden.
+void FileEditsTest::rightsStayAsTheyWere()
+{
+    const QString path = folder.filePath(u".sheds.shp"_s);
+    const auto sheds = create(path, FeatureType::None);
+    const auto rights = [&path] {
+        const QFileInfo file(path);
+        return std::tuple(file.ownerId(), file.groupId(), file.permissions());
+    };
+    std::ignore = chown(path.toUtf8().data(), 1, 2); // only the administrator can
+    QVERIFY(QFile::setPermissions(path, QFile::ReadOwner | QFile::WriteOwner | QFile::WriteGroup));
+    const auto before = rights();
+    CGeoPoint shed({1, 2});
+    QVERIFY(sheds->BeginEdit() && sheds->InsertElement(shed));
+    QCOMPARE(save(*sheds), QString());
+    QVERIFY(rights() == before);
 }
 
 /// Space that comes back in time hides no gaps.
@@ -283,6 +311,24 @@ void FileEditsTest::diskFullForAMoment()
         }
         QVERIFY(count >= 3);
     }
+}
+
+void FileEditsTest::diskOfAnotherFileIsFull()
+{
+    const QString path = folder.filePath(u"here.shp"_s), other = folder.filePath(u"there.shp"_s);
+    for (const QString& each : {path, other})
+        QCOMPARE(CGeoDataProvider::CreateDataset(each, {}, {}, {}, FeatureType::Point), QString());
+    OgrDataset here(path);
+    here.Begin();
+    std::thread([&other] {
+        OgrDataset there(other);
+        there.Begin();
+        const FullDisk full;
+        QVERIFY_THROWS_EXCEPTION(StoreError, there.Insert(CGeoPoint({1, 2}), {}); there.Commit());
+    }).join();
+    here.Insert(CGeoPoint({1, 2}), {});
+    here.Commit();
+    QCOMPARE(openDataset(path, {})->GetFeatureCount(), 1);
 }
 
 QTEST_GUILESS_MAIN(FileEditsTest)

@@ -135,8 +135,11 @@ void SharedEditsTest::doneIsDone()
     QVERIFY2(changed->GetError().contains(u"another layer"_s), qPrintable(changed->GetError()));
     QVERIFY(!changed->ExecSql(sql));
     QVERIFY(!changed->InsertRecordWithId(u"gid"_s, sql).GetError().isEmpty());
-    CGeoDataSets rows = changed->QueryAttribute(sql);
-    QVERIFY(!rows.FetchNext() && !rows.GetError().isEmpty());
+    for (const QString& query :
+         {sql, u"WITH new(name) AS (SELECT 'a')\nINSERT INTO changed(name) SELECT * FROM new"_s}) {
+        CGeoDataSets rows = changed->QueryAttribute(query);
+        QVERIFY(!rows.FetchNext() && !rows.GetError().isEmpty());
+    }
     QVERIFY(!answerTo([&](auto done) { changed->BuildRTreeSpatialIndex(done); }).isEmpty());
 
     // In an edit of its own it belongs to that.

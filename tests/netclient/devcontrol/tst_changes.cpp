@@ -1,5 +1,6 @@
 #include "netclient/devcontrol/alarm_param.h"
 #include "netclient/devcontrol/device_param.h"
+#include "netclient/devcontrol/display_param.h"
 #include "netclient/devcontrol/network_param.h"
 #include "netclient/services/map_data.h"
 #include "tests/testing/test.h"
@@ -13,6 +14,8 @@ class ChangesTest : public Test
 
 private slots:
     void cardsThatWereRemovedStayAway();
+    void newRowsTakeFreePlaces();
+    void whatHasNoPlaceIsToldSo();
     void bitsAndRowsCountForThemselves();
     void valuesThatBelongTogetherStayTogether();
     void stationsBelongToTheirMode();
@@ -40,6 +43,51 @@ void ChangesTest::cardsThatWereRemovedStayAway()
     QCOMPARE(both(before, theirs, mine)[0], mine[0]);
 }
 
+void ChangesTest::newRowsTakeFreePlaces()
+{
+    const ICCardEntry a{u"A"_s, u"100"_s}, b{u"B"_s, u"100"_s}, c{u"C"_s, u"100"_s}, other{u"A"_s, u"111"_s};
+    const ICCardEntry none{u"00000000"_s, u"000000000000"_s};
+    const struct
+    {
+        ICCardSet before, theirs, mine, held;
+    } cases[] = {
+        {{{a, none}}, {{a, b}}, {{a, c}}, {{a, b, c}}},   // both have added one,
+        {{{a}}, {{a, {}, b}}, {{a, b}}, {{a, {}, b}}},    // and the same one
+        {{{a, b}}, {{c, b}}, {{{}, b}}, {{c, b}}},        // both have removed one, but there is another now
+        {{{a, b}}, {{b, a}}, {{other, b}}, {{b, other}}}, // they stand elsewhere by now
+    };
+    for (const auto& [before, theirs, mine, held] : cases)
+        QCOMPARE(both(before, theirs, mine), held);
+
+    const CoverArea left{1, 0, 0, 99, 99}, right{1, 300, 0, 99, 99};
+    VideoCoverParam empty, theirs, mine;
+    empty.channels.resize(1);
+    theirs = mine = empty;
+    theirs.channels[0].areas[0] = left;
+    mine.channels[0].areas[0] = right;
+    QCOMPARE(both(empty, theirs, mine).channels[0].areas, (std::array<CoverArea, 4>{left, right}));
+}
+
+void ChangesTest::whatHasNoPlaceIsToldSo()
+{
+    const auto card = [](int number) { return ICCardEntry{QString::number(number), u"1"_s}; };
+    const ICCardSet before{card(1)};
+    ICCardSet mine = before, full{card(1), card(2), card(3), card(4), card(5)}, removed;
+    mine[1] = card(6);
+    QVERIFY(!applyChanges(full, before, mine));
+    mine = before;
+    mine[0].ICCardLockList = u"0"_s;
+    QVERIFY(!applyChanges(removed, before, mine));
+
+    PTZParam cameras, changed, fewer;
+    cameras.channels = {{.channel = 1}, {.channel = 2}};
+    fewer.channels = {{.channel = 1}};
+    changed = cameras;
+    QVERIFY(applyChanges(fewer, cameras, changed));
+    changed.channels[1].Number = 7;
+    QVERIFY(!applyChanges(fewer, cameras, changed));
+}
+
 void ChangesTest::bitsAndRowsCountForThemselves()
 {
     MotionParam before;
@@ -56,6 +104,12 @@ void ChangesTest::bitsAndRowsCountForThemselves()
     QCOMPARE(held.channels[0].Sensitivity, 5);
     QCOMPARE(held.channels[1].RecordChannel, 0b11U);
     QCOMPARE(held.channels[1].RegionSetting[3], 0b11);
+
+    AbnormalParam unnumbered;
+    unnumbered.events = {{.AlarmOutTime = 1}, {.AlarmOutTime = 2}, {.AlarmOutTime = 3}};
+    AbnormalParam changed = unnumbered;
+    changed.events[1].Enable = 1;
+    QCOMPARE(both(unnumbered, unnumbered, changed), changed);
 }
 
 void ChangesTest::valuesThatBelongTogetherStayTogether()

@@ -149,6 +149,10 @@ void ChoicesTest::headerChecksEveryRow()
     QVERIFY(header->isChecked());
     header->click();
     QVERIFY(list.checkedRows().empty());
+    header->click();
+    while (list.topLevelItemCount())
+        delete list.topLevelItem(0);
+    QVERIFY(!header->isChecked());
 }
 
 void ChoicesTest::checkedEntriesAreNamed()

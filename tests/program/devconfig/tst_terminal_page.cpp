@@ -78,6 +78,7 @@ private slots:
     void keepsLimitsWithinReason();
     void saysWhyNothingWasSaved();
     void exchangesLocks();
+    void putsNoLockAtTwoPlaces();
     void keepsLocksApart();
     void changesTheLocksOfACard();
 
@@ -291,6 +292,33 @@ void TerminalPageTest::exchangesLocks()
     QCOMPARE(GetElectronicLockID(office.app.library, vehicle)->at(0).LockId, before[0].LockId);
     ids[2]->setEditText(u"000000"_s);
     QVERIFY(!page.save());
+}
+
+/// Somebody else puts the same lock at another place while the page is open.
+void TerminalPageTest::putsNoLockAtTwoPlaces()
+{
+    Office office;
+    const VideoRequest vehicle = office.vehicle(0);
+    CNetworkLock page(office.app);
+    page.setDevice(vehicle);
+    page.show();
+    QTRY_VERIFY(page.canSet());
+    const QString lock = u"B20001"_s;
+    ELockSet theirs = *GetElectronicLockID(office.app.library, vehicle);
+    theirs[3].LockId = lock;
+    QCOMPARE(SetElectronicLockID(office.app.library, vehicle, theirs), KestriloResult::Ok);
+
+    const QList<QComboBox*> ids = page.findChildren<QComboBox*>();
+    ids[0]->setEditText(lock);
+    QVERIFY(page.save());
+    QTRY_VERIFY(page.canSet());
+    QVERIFY2(page.hasFailed() && page.status().endsWith(LoadText(2771)), qPrintable(page.status()));
+    QCOMPARE(GetElectronicLockID(office.app.library, vehicle)->at(0).LockId, theirs[0].LockId);
+    QCOMPARE(ids[3]->currentText(), lock); // both are in view
+    QVERIFY(!page.save());
+    ids[0]->setEditText(theirs[0].LockId);
+    QVERIFY(page.save());
+    QTRY_VERIFY(page.canSet() && !page.hasFailed());
 }
 
 /// A controller that tells of three places, of one by its order, and of locks that only the end of their ids

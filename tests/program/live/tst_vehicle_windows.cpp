@@ -1,3 +1,4 @@
+#include <QCheckBox>
 #include <QClipboard>
 #include <QComboBox>
 #include <QLabel>
@@ -220,6 +221,9 @@ void VehicleWindowsTest::writesToAGroup()
     Page::press(window, 1052);
     QCOMPARE(live.messages.takeFirst(), LoadText(1058));
     messageText(window)->setPlainText(u"回场\n加油 & <检查>"_s);
+    messageText(window)->setFocus();
+    QTest::keyClick(messageText(window), Qt::Key_Tab);
+    QVERIFY(qobject_cast<QCheckBox*>(window->focusWidget())); // not what empties the text
     Page::press(window, 1052);
     QTRY_VERIFY(Page::shows(window, LoadText(1057)));
     const auto sent = live.platform.received("PUMessage");
@@ -308,6 +312,15 @@ void VehicleWindowsTest::keepsWhatDidNotReachEveryone()
     window->close();
     QTRY_COMPARE(notes.size(), 1);
     QCOMPARE(textFor({one, two}), QString());
+
+    // Who joins after it was sent has not got it.
+    messageText(window)->setPlainText(u"second"_s);
+    Page::press(window, 1052);
+    QTRY_VERIFY(Page::shows(window, LoadText(1057)));
+    live.tick(live.vehicle(2), true);
+    window->close();
+    QCOMPARE(textFor({one, two}), QString());
+    QCOMPARE(textFor({one, two, live.vehicle(2)}), u"second"_s);
 }
 
 void VehicleWindowsTest::ticksJoinTheGroup()

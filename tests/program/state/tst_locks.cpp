@@ -65,7 +65,7 @@ struct Desk : Client
     void sealTanker(int number, bool sealed)
     {
         const auto command = sealed ? SetValueLock : GetValueLock;
-        command(app.library, app.devices.GetDeviceNode(tanker(number))->device, {true, true, true, true});
+        command(app.library, app.devices.GetDeviceNode(tanker(number))->device, {true, true, true, true}, {});
     }
 
     void unseal(const std::vector<int>& numbers)
@@ -104,6 +104,7 @@ private slots:
     void sendsNothingLate();
     void sendsNothingThatWasWithdrawn();
     void servesADriverOnce();
+    void followsTheLastOrder();
     void servesFiftyAtOnce();
 };
 
@@ -132,6 +133,11 @@ void LocksTest::believesTheNewestReport()
     desk.report(1, locks(u"USSS"_s), now.addSecs(61));
     QTRY_COMPARE(desk.seal(1), LoadText(104));
     QCOMPARE(desk.platform.received("GetELockState").size(), before + 2);
+
+    // Nobody can tell which of two is true.
+    desk.platform.reply("GetELockState", {.code = 1});
+    desk.report(1, locks(u"UUUU"_s), now.addDays(-1));
+    QTRY_VERIFY(desk.seal(1).isEmpty());
 }
 
 void LocksTest::forgetsWhatNobodyTells_data()
@@ -215,29 +221,30 @@ void LocksTest::tellsWhatTheVehicleSays_data()
 {
     QTest::addColumn<int>("tanker");
     QTest::addColumn<DemoReply>("answer");
-    QTest::addColumn<bool>("isAskable");
+    QTest::addColumn<DemoReply>("state");
     QTest::addColumn<Stage>("expected");
-    const DemoReply lost{.cutAfter = 0}, idle{.document = QByteArray()};
-    QTest::newRow("done") << 1 << DemoReply() << true << Stage::Done;
-    QTest::newRow("done, the answer was lost") << 1 << lost << true << Stage::Done;
-    QTest::newRow("OK, but nothing happened") << 1 << idle << true << Stage::NotDone;
-    QTest::newRow("OK, but who knows") << 1 << idle << false << Stage::NotKnown;
-    QTest::newRow("no answer at all") << 1 << lost << false << Stage::NotKnown;
-    QTest::newRow("refused") << refuses << DemoReply() << true << Stage::NotDone;
-    QTest::newRow("refused, that is all we know") << refuses << DemoReply() << false << Stage::NotDone;
+    const DemoReply told, lost{.cutAfter = 0}, idle{.document = QByteArray()}, unknown{.code = 1};
+    const DemoReply ofAllTogether{.document = "<ELState>" + QByteArray(40, '0') + "02000000</ELState>"};
+    QTest::newRow("done") << 1 << DemoReply() << told << Stage::Done;
+    QTest::newRow("done, of each lock we know nothing") << 1 << DemoReply() << ofAllTogether << Stage::Done;
+    QTest::newRow("done, the answer was lost") << 1 << lost << told << Stage::Done;
+    QTest::newRow("OK, but nothing happened") << 1 << idle << told << Stage::NotDone;
+    QTest::newRow("OK, but who knows") << 1 << idle << unknown << Stage::NotKnown;
+    QTest::newRow("no answer at all") << 1 << lost << unknown << Stage::NotKnown;
+    QTest::newRow("refused") << refuses << DemoReply() << told << Stage::NotDone;
+    QTest::newRow("refused, that is all we know") << refuses << DemoReply() << unknown << Stage::NotDone;
 }
 
 void LocksTest::tellsWhatTheVehicleSays()
 {
     QFETCH(int, tanker);
     QFETCH(DemoReply, answer);
-    QFETCH(bool, isAskable);
+    QFETCH(DemoReply, state);
     QFETCH(Stage, expected);
     Desk desk;
     desk.sealTanker(tanker, true);
     desk.platform.reply("LkCtrlCMDUNLock", answer);
-    if (!isAskable)
-        desk.platform.reply("GetELockState", {.code = 1});
+    desk.platform.reply("GetELockState", state);
     desk.unseal({tanker});
     QTRY_COMPARE(desk.stages(), std::vector{expected});
 }
@@ -247,7 +254,7 @@ void LocksTest::correctsWhatWasTold()
 {
     Desk desk;
     desk.sealTanker(1, true);
-    desk.platform.reply("LkCtrlCMDUNLock", {.cutAfter = 0});
+    desk.platform.reply("LkCtrlCMDUNLock", {.cutAfter = 0}, 1);
     desk.platform.reply("GetELockState", {.code = 1});
     desk.unseal({1});
     QTRY_COMPARE(desk.stages(), std::vector{Stage::NotKnown});
@@ -265,6 +272,14 @@ void LocksTest::correctsWhatWasTold()
     desk.sealTanker(1, true);
     QTRY_COMPARE(desk.seal(1), LoadText(104));
     QCOMPARE(desk.stages(), std::vector{Stage::Done});
+
+    // Nor does it do what was refused when somebody else unseals it much later.
+    desk.sealTanker(refuses, true);
+    desk.unseal({refuses});
+    QTRY_COMPARE(desk.stages(), std::vector{Stage::NotDone});
+    Clock::advance(2min);
+    desk.report(refuses, locks(u"UUUU"_s), Clock::now().addDays(1));
+    QCOMPARE(desk.stages(), std::vector{Stage::NotDone});
 }
 
 /// Two vehicles that never answer hold up the third for so long that nobody stands at its locks any more.
@@ -286,6 +301,13 @@ void LocksTest::sendsNothingLate()
         Clock::advance(8s);
     }
     QTRY_COMPARE(desk.unsealings(), 4);
+
+    // It is looked at the clock once more when there is a connection.
+    const VideoRequest vehicle = desk.app.devices.GetDeviceNode(desk.tanker(1))->device;
+    const auto isTooLate = [] { return false; };
+    QCOMPARE(carryOut([&] { return GetValueLock(desk.app.library, vehicle, {true}, isTooLate); }),
+             OrderEnd::NotDone);
+    QCOMPARE(desk.unsealings(), 4);
 }
 
 void LocksTest::sendsNothingThatWasWithdrawn()
@@ -336,7 +358,28 @@ void LocksTest::servesADriverOnce()
     QCOMPARE(desk.platform.received("BatchLkCtrlCMDUNLock").size(), 2);
 }
 
-/// The answer for the first fifty is lost. They were served all the same, but for those that refuse.
+/// A driver's card waits for another one's; meanwhile his vehicle is sealed.
+void LocksTest::followsTheLastOrder()
+{
+    Desk desk;
+    for (const int number : {1, 2}) {
+        desk.sealTanker(number, true);
+        desk.holdCard(number);
+    }
+    desk.platform.reply("BatchLkCtrlCMDUNLock", {.delay = 1s}, 1);
+    desk.app.lockOrders.release({*desk.app.drivers.find(desk.tanker(1))});
+    desk.app.lockOrders.release({*desk.app.drivers.find(desk.tanker(2))});
+    desk.app.lockOrders.give(Kind::Seal, {{desk.tanker(2)}}, 1);
+    QTRY_VERIFY(!desk.app.drivers.find(desk.tanker(1)));
+    const auto isUnderWay = [](const LockOrder& order) { return order.isUnderWay(); };
+    QTRY_VERIFY(std::ranges::none_of(desk.app.lockOrders.all(), isUnderWay));
+    QCOMPARE(desk.stages(), (std::vector{Stage::Withdrawn, Stage::Done}));
+    QCOMPARE(desk.seal(2), LoadText(104));
+    QCOMPARE(desk.platform.received("BatchLkCtrlCMDUNLock").size(), 1);
+}
+
+/// The answer for the first fifty is lost. They were served all the same, but for those that refuse. Nobody may
+/// unseal another one: that isn't even asked for.
 void LocksTest::servesFiftyAtOnce()
 {
     Desk desk(60);
@@ -359,7 +402,7 @@ void LocksTest::servesFiftyAtOnce()
     const auto batches = desk.platform.received("BatchLkCtrlCMDUNLock");
     QCOMPARE(batches.size(), 2);
     QCOMPARE(batches[0].bytes.count("ICCardID=77%20%26%201"), 50);
-    QCOMPARE(batches[1].bytes.count("ICCardID="), qsizetype(all - 50));
+    QCOMPARE(batches[1].bytes.count("ICCardID="), qsizetype(all - 51));
     QCOMPARE(desk.app.drivers.all().size(), desk.app.lockOrders.all().size());
     QVERIFY(desk.app.drivers.all().size() < 10);
 }
