@@ -17,17 +17,15 @@ using namespace std::chrono_literals;
 using namespace Qt::StringLiterals;
 
 namespace {
-/// The first camera on line of the first vehicle, which is recorded every day.
+/// The first camera of the platform's first vehicle, which is recorded every day. In the program's list the
+/// vehicles stand as the platform answered.
 VideoRequest firstCamera(const Tour& tour)
 {
     tour.waitFor("the fleet", [&tour] { return !tour.app.deviceTree.nodes().empty(); });
-    for (const VideoRequest& device : tour.app.devices.GetVideoRequests(true)) {
-        if (!device.isVehicle())
-            continue;
-        for (const DEVICE_NODE& node : tour.app.devices.GetDeviceNodes(device.PUID)) {
-            if (node.device.GUType == ChannelType::Video)
-                return node.device;
-        }
+    for (const DEVICE_NODE& node :
+         tour.app.devices.GetDeviceNodes(DeviceId(tour.platform->devices().front().PUID))) {
+        if (node.device.GUType == ChannelType::Video)
+            return node.device;
     }
     return {};
 }
