@@ -1,7 +1,6 @@
 #pragma once
 
 #include "netclient/session/session.h"
-#include "support/records/changes.h"
 #include "support/records/device_node.h"
 
 /// How a camera colours its picture: each value from 0 to 63.
@@ -13,7 +12,6 @@ struct VxPlat_SoleColorSet_t
     quint8 saturation = 31;
 
     bool operator==(const VxPlat_SoleColorSet_t&) const = default;
-    static auto parts(auto& r) { return apart(r.Chroma, r.Brightness, r.contrast, r.saturation); }
 };
 KESTRILO_EXPORT Answer<VxPlat_SoleColorSet_t> GetColorParam(LibInstance& instance,
                                                             const VideoRequest& camera);

@@ -32,6 +32,14 @@ QString passwordDigest(const Credentials& credentials, int seq, const QString& l
             .toHex());
 }
 
+/// What only asks is named so; all else may change something.
+Outbox::Kind kindOf(QByteArrayView command)
+{
+    const bool asks = command.startsWith("Query") || command.startsWith("Get") || command.startsWith("GET") ||
+                      command.endsWith("Req");
+    return asks ? Outbox::Kind::Question : Outbox::Kind::Order;
+}
+
 LoginStatus refusal(int code)
 {
     switch (code) {
@@ -125,7 +133,8 @@ CCmuSession::Reply CCmuSession::request(const Request& request, milliseconds tim
         } while (waiting.contains(seq)); // after 100,000 requests the numbers begin anew
         waiting[seq] = &entry;
         outgoing.addRequest(seq,
-                            http_makeHttp(request.method, seq, request.command, request.query, request.body));
+                            http_makeHttp(request.method, seq, request.command, request.query, request.body),
+                            kindOf(request.command));
     }
     somethingToSend.set();
     std::optional<QByteArray> answer;
@@ -337,7 +346,7 @@ CCmuSession::Event CCmuSession::ask(int seq, const QueryText& query, Waiting& en
     {
         std::lock_guard lock(mutex);
         waiting[seq] = &entry;
-        outgoing.addRequest(seq, http_makeHttp("GET", seq, entry.command, query.text()));
+        outgoing.addRequest(seq, http_makeHttp("GET", seq, entry.command, query.text()), Outbox::Kind::Order);
     }
     const Event event = converse(deadline, &entry);
     std::lock_guard lock(mutex);

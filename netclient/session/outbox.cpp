@@ -4,10 +4,10 @@
 
 using namespace std::chrono_literals;
 
-void Outbox::addRequest(int seq, const QByteArray& message)
+void Outbox::addRequest(int seq, const QByteArray& message, Kind kind)
 {
     const qint64 begin = sent + unsent.size();
-    requests[seq] = {begin, begin + message.size()};
+    requests[seq] = {begin, begin + message.size(), kind};
     unsent += message;
 }
 
@@ -42,9 +42,14 @@ bool Outbox::giveUp(int seq)
     if (found == requests.end())
         return true;
     Request& request = found->second;
-    request.isGivenUp = true;
-    if (request.begin < sent)
-        return request.end <= sent;
+    if (request.begin < sent) {
+        const bool isSent = request.end <= sent;
+        if (request.kind == Kind::Question)
+            requests.erase(found);
+        else
+            request.isGivenUp = true;
+        return isSent;
+    }
     const qint64 begin = request.begin, size = request.end - begin;
     requests.erase(found);
     unsent.remove(begin - sent, size);

@@ -146,6 +146,8 @@ protected:
 
     /// The function that reads this device; none when there is nothing to ask.
     virtual Get request() { return get; }
+    /// The same for reading it again with each order, which needs only what can be set.
+    virtual Get requestAgain() { return ask; }
     /// Tells what a device can't have, though the operator and somebody else changed it to that together.
     virtual typename EditedRecord<Param>::Check checkOfBoth() const { return {}; }
     /// The device's answer is in `values`. False when the page can do nothing with it.
@@ -174,7 +176,7 @@ protected:
     {
         typename EditedRecord<Param>::Get read;
         if (ask)
-            read = [ask = ask, &library = app.library, to = device()] { return ask(library, to); };
+            read = [ask = requestAgain(), &library = app.library, to = device()] { return ask(library, to); };
         return record.set(
             read,
             [set = set, &library = app.library, to = device()](const Param& param) {

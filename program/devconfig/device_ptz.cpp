@@ -42,7 +42,7 @@ void CDevicePTZ::keepAddressesApart()
 EditedRecord<PTZParam>::Check CDevicePTZ::checkOfBoth() const
 {
     return [](const PTZParam& now, const PTZParam& next) {
-        constexpr quint32 oneAddress = 2773;
+        constexpr quint32 oneAddress = 2772;
         bool isGood = true;
         for (size_t i = 0; i < next.channels.size(); ++i) {
             const quint32 number = next.channels[i].Number;

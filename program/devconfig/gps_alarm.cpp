@@ -92,7 +92,7 @@ bool TerminalPage::check()
 EditedRecord<CarFunSet>::Check TerminalPage::checkOfBoth() const
 {
     return [](const CarFunSet& now, const CarFunSet& next) {
-        constexpr quint32 isSwitchedOff = 2775;
+        constexpr quint32 isSwitchedOff = 2774;
         const bool speeding = now.MaxSpeed == 0 && next.MaxSpeed != 0 && next.MaxSpeedSecond == 0;
         const bool tired = now.TireMinute == 0 && next.TireMinute != 0 &&
                            (next.TireRestMinute == 0 || next.TireAlarmFrequencyMinute == 0);
@@ -114,6 +114,14 @@ QString TerminalPage::statusOf(State of) const
     }
 }
 
+/// The order may have gone to another vehicle than the one that is shown by now.
+QString TerminalPage::endText(const OrderResult& order) const
+{
+    if (order.end != OrderEnd::NotDone)
+        return ParamPage::endText(order);
+    return LoadText(489) + u": "_s + whyNotDone(order, app.edition().ErrorReport);
+}
+
 // --- The page ---
 
 CGpsAlarm::CGpsAlarm(CDunmarrowApp& app)
@@ -125,6 +133,7 @@ CGpsAlarm::CGpsAlarm(CDunmarrowApp& app)
       saveButton(new QPushButton)
 {
     tree->setFixedWidth(260);
+    status->setWordWrap(true);
     Theme::setLook(saveButton, Theme::Look::MainButton);
     auto foot = new QHBoxLayout;
     foot->addWidget(status, 1);

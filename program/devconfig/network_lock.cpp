@@ -38,14 +38,11 @@ private:
     const std::function<void()> fill;
 };
 
-Answer<ElectronicLocks> getLocks(LibInstance& library, const VideoRequest& vehicle)
+Answer<ElectronicLocks> getPlaces(LibInstance& library, const VideoRequest& vehicle)
 {
     const Answer<ELockSet> set = GetElectronicLockID(library, vehicle);
     if (!set)
         return set.result;
-    const Answer<ELockSet> found = SearchElectronicLockID(library, vehicle);
-    if (!found)
-        return found.result;
     ElectronicLocks locks;
     for (size_t place = 0; place < locks.places.size(); ++place)
         locks.places[place].Id = int(place);
@@ -53,9 +50,20 @@ Answer<ElectronicLocks> getLocks(LibInstance& library, const VideoRequest& vehic
         if (lock.Id >= 0 && lock.Id < int(locks.places.size()))
             locks.places[size_t(lock.Id)] = lock;
     }
+    return locks;
+}
+
+Answer<ElectronicLocks> getLocks(LibInstance& library, const VideoRequest& vehicle)
+{
+    Answer<ElectronicLocks> locks = getPlaces(library, vehicle);
+    if (!locks)
+        return locks;
+    const Answer<ELockSet> found = SearchElectronicLockID(library, vehicle);
+    if (!found)
+        return found.result;
     for (const ELockEntry& lock : *found) {
-        if (!lock.LockId.isEmpty() && !locks.found.contains(lock.LockId))
-            locks.found.append(lock.LockId);
+        if (!lock.LockId.isEmpty() && !locks->found.contains(lock.LockId))
+            locks.value.found.append(lock.LockId);
     }
     return locks;
 }
@@ -147,6 +155,12 @@ void CNetworkLock::listFreeLocks(size_t place)
     box->setEditText(current);
 }
 
+/// The controller needn't look for locks in reach once more.
+CNetworkLock::Get CNetworkLock::requestAgain()
+{
+    return getPlaces;
+}
+
 bool CNetworkLock::check()
 {
     bool isGood = true;
@@ -161,7 +175,7 @@ bool CNetworkLock::check()
 EditedRecord<ElectronicLocks>::Check CNetworkLock::checkOfBoth() const
 {
     return [](const ElectronicLocks& now, const ElectronicLocks& next) {
-        constexpr quint32 atTwoPlaces = 2772;
+        constexpr quint32 atTwoPlaces = 2771;
         bool isGood = true;
         for (size_t place = 0; place < next.places.size(); ++place) {
             const ELockEntry& lock = next.places[place];

@@ -28,6 +28,7 @@ public:
     void ReloadTexts() override;
 
 protected:
+    Get requestAgain() override;
     bool check() override;
     EditedRecord<ElectronicLocks>::Check checkOfBoth() const override;
 

@@ -37,6 +37,21 @@ UpgradeStep sendAddress(LibInstance& library, const VideoRequest& device, const 
 }
 } // namespace
 
+bool UpgradeDeviceStatus::hasFailed() const
+{
+    switch (step) {
+    case UpgradeStep::Failed:
+    case UpgradeStep::WrongFirmware:
+    case UpgradeStep::DownloadFailed:
+    case UpgradeStep::NoServer:
+    case UpgradeStep::NoAnswer:
+    case UpgradeStep::Refused:
+        return true;
+    default:
+        return false;
+    }
+}
+
 UpgradeList::UpgradeList(CDunmarrowApp& app) : app(app)
 {
     // Devices push every percent: the views hear of all together, often enough for the eye.
@@ -96,6 +111,7 @@ void UpgradeList::remove(const std::vector<DeviceId>& devices)
 
 void UpgradeList::clear()
 {
+    tellFailures();
     for (const UpgradeDeviceStatus& row : rows) {
         if (row.delivery)
             app.failures.tell(fillText(LoadText(2744), {row.device.PUName}), LoadText(2742));
@@ -254,6 +270,7 @@ void UpgradeList::order(UpgradeDeviceStatus& status)
         return;
     status.step = UpgradeStep::Waiting;
     status.percent = 0;
+    status.isAwaited = true;
     status.order = std::make_shared<std::atomic_flag>();
     status.delivery = app.deliveries.begin(fillText(LoadText(2744), {status.device.PUName}));
     requests.add(
@@ -330,6 +347,7 @@ void UpgradeList::followRestart(UpgradeDeviceStatus& status)
 
 void UpgradeList::setShown(bool shown)
 {
+    tellFailures(); // those until now were seen, or not
     isShown = shown;
     tellChanges();
 }
@@ -340,8 +358,20 @@ void UpgradeList::changed()
         changes.start();
 }
 
+void UpgradeList::tellFailures()
+{
+    for (size_t i = 0; i < rows.size(); ++i) {
+        UpgradeDeviceStatus& row = rows[i];
+        if (row.step == UpgradeStep::Waiting || row.isUnderWay() || !std::exchange(row.isAwaited, false))
+            continue;
+        if (row.hasFailed() && !isShown)
+            app.failures.tell(fillText(LoadText(2744), {row.device.PUName}), LoadText(quint32(row.step)));
+    }
+}
+
 void UpgradeList::tellChanges()
 {
+    tellFailures();
     app.intake.setUpgradesWanted(isShown || std::ranges::any_of(rows, &UpgradeDeviceStatus::isUnderWay));
     if (!rows.empty())
         emit dataChanged(index(0, 0), index(int(rows.size()) - 1, columnCount() - 1));

@@ -44,6 +44,7 @@ struct UpgradeDeviceStatus
     int percent = 0;                  ///< while upgrading
     UpgradeOrder order{};             ///< the last one: answers from before it say nothing about its upgrade
     std::shared_ptr<void> delivery{}; ///< while that is on its way
+    bool isAwaited = false;           ///< was ordered, and it is not known yet how that ended
     bool isMeant = false;             ///< gets the firmware as soon as it told that it is of that type
     /// When a restart takes too long, by Clock::steady().
     std::chrono::milliseconds restartEnds{0};
@@ -51,6 +52,7 @@ struct UpgradeDeviceStatus
     /// Who may not see its settings never learns which firmware it is for.
     bool mayUpgrade() const { return device.may(DeviceRight::SetUp) && device.may(DeviceRight::ChangeSetUp); }
     bool isUnderWay() const { return step == UpgradeStep::Upgrading || step == UpgradeStep::Restarting; }
+    bool hasFailed() const;
     /// Not while the order is just being sent.
     bool mayCancel() const
     {
@@ -121,6 +123,8 @@ private:
     void followRestart(UpgradeDeviceStatus& status);
     void changed();
     void tellChanges();
+    /// Failures that no open window shows.
+    void tellFailures();
 
     CDunmarrowApp& app;
     std::vector<UpgradeDeviceStatus> rows;

@@ -232,7 +232,7 @@ bool CVehicleRoutingTable::apply()
         return SetPuMapGasStation(library, vehicle, next);
     };
     const auto check = [](const StationAssignment&, const StationAssignment& next) {
-        constexpr quint32 wrongCount = 2774;
+        constexpr quint32 wrongCount = 2773;
         const bool isPossible = !next.stations.empty() && next.stations.size() <= mostStations;
         return next.mode != UnsealMode::AtStations || isPossible ? 0 : wrongCount;
     };

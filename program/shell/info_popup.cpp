@@ -113,6 +113,7 @@ void CDlgInfo::display(NoteKind kind, const QString& text)
                                                        : Theme::Look::Normal);
     setCursor(link.isEmpty() ? Qt::ArrowCursor : Qt::PointingHandCursor);
     layout()->activate();
+    mouse = QCursor::pos();
     enter(Phase::Rising);
     tick();
     show();
@@ -149,7 +150,10 @@ void CDlgInfo::tick()
 {
     const bool underMouse = isVisible() && geometry().contains(QCursor::pos());
     if (phase == Phase::Holding) {
-        if (!underMouse && !showNext())
+        const QPoint before = std::exchange(mouse, QCursor::pos());
+        const bool othersWait = waiting || failures.unread().size() > failuresShown;
+        const bool isRead = underMouse && !(mouse == before && othersWait);
+        if (!isRead && !showNext())
             enter(Phase::Sinking);
         return;
     }

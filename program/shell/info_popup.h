@@ -10,7 +10,8 @@
 
 /// Slides up from the lower right corner of the screen, stays five seconds, or as long as the mouse is over
 /// it, and slides away. It never takes the focus. Failures share one note, and get their five seconds: other
-/// notes replace each other, but wait for those, as those do for them.
+/// notes replace each other, but wait for those, as those do for them. A mouse that only rests there holds
+/// up nothing that waits.
 class CDlgInfo : public CCuDialog
 {
     Q_OBJECT
@@ -57,6 +58,7 @@ private:
     QString link; ///< opened by a click
 
     Phase phase = Phase::Rising;
+    QPoint mouse;   ///< where it was when the note came, or last had its time
     int offset = 0; ///< pixels of the window above the bottom of the screen
     QTimer timer;
 };

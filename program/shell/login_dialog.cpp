@@ -45,7 +45,6 @@ CLoginDlg::CLoginDlg(CDunmarrowApp& app, const StatusText& reason) : app(app), a
     fillServers();
     ReloadTexts();
     ShowStatus(reason);
-    showFailures();
     password->setFocus();
     layout()->activate();
     move(screen()->availableGeometry().center() - rect().center());
@@ -179,6 +178,7 @@ void CLoginDlg::ReloadTexts()
     deleteUserLink->setText(linkTo(LoadText(2)));
     save->setText(LoadText(3));
     loginButton->setText(LoadText(4));
+    showFailures();
     ShowStatus(statusText);
 }
 
@@ -335,6 +335,14 @@ void CLoginDlg::onFinished(bool signedIn)
             return; // the session ended meanwhile
     }
     accept();
+}
+
+void CLoginDlg::reject()
+{
+    constexpr auto end = Deliveries::End::Program; // an export may have outlasted its session
+    if (app.deliveries.names(end).isEmpty() ||
+        showMessage(app.deliveries.question(end, 26), LoadText(25), MessageKind::Question))
+        QDialog::reject();
 }
 
 void CLoginDlg::showHelp()

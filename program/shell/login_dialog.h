@@ -21,6 +21,8 @@ public:
     /// The reason tells why the operator has to sign in again; empty when they know.
     CLoginDlg(CDunmarrowApp& app, const StatusText& reason);
 
+    void reject() override;
+
 protected:
     bool event(QEvent* event) override;
     void mousePressEvent(QMouseEvent* event) override;

@@ -231,10 +231,7 @@ void CMainFrame::showPlaybackMenu()
 
 bool CMainFrame::mayEnd(Deliveries::End end, quint32 question, quint32 caption)
 {
-    QString text = LoadText(question);
-    if (const QStringList names = app.deliveries.names(end); !names.isEmpty())
-        text.prepend(LoadText(2741) + u'\n' + inShort(names, size_t(names.size())) + u"\n\n"_s);
-    if (!showMessage(text, LoadText(caption), MessageKind::Question))
+    if (!showMessage(app.deliveries.question(end, question), LoadText(caption), MessageKind::Question))
         return false;
     // What isn't saved keeps its window open. The session may have ended by itself during the question.
     return PopupWindow::closeAllExcept(nullptr) && isVisible();

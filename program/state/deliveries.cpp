@@ -5,7 +5,10 @@
 #include <QDeadlineTimer>
 #include <QTimer>
 
+#include "program/controls/texts.h"
+
 using namespace std::chrono_literals;
+using namespace Qt::StringLiterals;
 
 std::shared_ptr<void> Deliveries::begin(const QString& name, End end)
 {
@@ -26,6 +29,14 @@ QStringList Deliveries::names(End end) const
             names.append(delivery.name);
     }
     return names;
+}
+
+QString Deliveries::question(End end, quint32 text) const
+{
+    const QStringList cut = names(end);
+    return cut.isEmpty()
+               ? LoadText(text)
+               : LoadText(2741) + u'\n' + inShort(cut, size_t(cut.size())) + u"\n\n"_s + LoadText(text);
 }
 
 bool Deliveries::isQuiet() const

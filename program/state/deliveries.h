@@ -31,6 +31,8 @@ public:
 
     /// The names of what this end would cut short, in the order in which it was begun.
     QStringList names(End end) const;
+    /// What the operator is asked before this end, and first what it would cut short.
+    QString question(End end, quint32 text) const;
 
     /// Goes on once all that has no name has arrived or failed, or after five seconds; not without the
     /// context. What has a name isn't waited for: whoever sends it withdraws it, and tells that.

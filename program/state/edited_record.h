@@ -90,11 +90,11 @@ private:
             return {OrderEnd::NotDone, before.result, Found::Unreadable};
         Record next = *before;
         change(next);
-        constexpr quint32 noPlace = 2771;
-        const quint32 conflict = !hasChanges(next) ? noPlace : check ? check(*before, next) : 0;
-        if (conflict) {
+        constexpr quint32 noPlace = 2770;
+        const quint32 reason = !hasChanges(next) ? noPlace : check ? check(*before, next) : 0;
+        if (reason) {
             held = *before;
-            return {.conflict = conflict};
+            return {.reason = reason};
         }
         const auto look = [&]() -> std::optional<bool> {
             const Answer<Record> after = get();

@@ -169,9 +169,11 @@ bool CDBConnection::AppendLogs(const std::vector<LOG_INFO>& rows)
         CreateLogTable();
     if (append(rows))
         return true;
-    if (!isDamaged)
+    if (failure == SQLITE_BUSY)
         return false;
-    Close();
+    Close(); // next time it is opened anew: it may have been moved, or have got no table on a full disk
+    if (failure != SQLITE_CORRUPT && failure != SQLITE_NOTADB)
+        return false;
     putAside(logFile() + "-journal"_L1); // else it would be played into the new file
     putAside(logFile());
     if (!Open())
@@ -182,13 +184,14 @@ bool CDBConnection::AppendLogs(const std::vector<LOG_INFO>& rows)
 
 bool CDBConnection::append(std::vector<LOG_INFO> rows)
 {
-    isDamaged = false;
+    failure = database ? SQLITE_OK : SQLITE_CANTOPEN;
     if (!database)
         return false;
-    const auto fail = [this] {
-        const int code = sqlite3_errcode(database);
-        isDamaged = code == SQLITE_CORRUPT || code == SQLITE_NOTADB; // not when it is busy, or the disk full
+    const auto fail = [this, asked = lastAsked, time = lastTime] {
+        failure = sqlite3_errcode(database);
         execute(database, "ROLLBACK");
+        lastAsked = asked;
+        lastTime = time;
         return false;
     };
     if (!execute(database, "BEGIN IMMEDIATE"))

@@ -71,7 +71,7 @@ private:
     bool append(std::vector<LOG_INFO> rows);
 
     sqlite3* database = nullptr;
-    bool isDamaged = false;
+    int failure = 0;   ///< why the last rows could not be appended, in the words of SQLite
     QString lastAsked; ///< time that the last appended row came with
     QString lastTime;  ///< and the one it was stored under
 };

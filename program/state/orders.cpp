@@ -7,9 +7,9 @@ using namespace Qt::StringLiterals;
 
 QString whyNotDone(const OrderResult& order, const QString& reportPath)
 {
-    constexpr quint32 mayBeDone = 2760, notThere = 2761, unreadable = 2762, othersWereFaster = 2770;
-    if (order.conflict)
-        return LoadText(othersWereFaster) + LoadText(order.conflict);
+    constexpr quint32 mayBeDone = 2760, notThere = 2761, unreadable = 2762;
+    if (order.reason)
+        return LoadText(order.reason);
     if (order.end == OrderEnd::Unknown)
         return LoadText(mayBeDone);
     if (order.found == OrderResult::Found::NotThere)
@@ -79,6 +79,7 @@ void Orders::withdraw()
         std::move(queue.begin() + 1, queue.end(), std::back_inserter(withdrawn));
         queue.erase(queue.begin() + 1, queue.end());
     }
+    constexpr quint32 sessionEnded = 2742;
     for (const Order& order : withdrawn)
-        tell(order, {OrderEnd::NotDone, KestriloResult::SendFailed});
+        tell(order, {.reason = sessionEnded});
 }

@@ -23,8 +23,7 @@ struct OrderResult
         Unreadable ///< nothing was sent, because what is there now can't be read
     };
     Found found = Found::Nothing;
-    /// Text that tells why nothing was sent: what others changed meanwhile doesn't go with it. Else 0.
-    quint32 conflict = 0;
+    quint32 reason = 0; ///< text that tells why nothing was sent, where the result doesn't
 
     bool isDone() const { return end == OrderEnd::Done; }
 };

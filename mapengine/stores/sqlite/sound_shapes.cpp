@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 #include <QtEndian>
 
@@ -23,30 +24,36 @@ public:
     }
 
     /// A kind and what belongs to it. Before each part of several stands a byte: the same for all.
-    bool IsWhole(uchar beforeParts, bool isPart = false)
+    bool IsWhole(uchar beforeParts, std::optional<quint32> kindOfAll = {})
     {
-        if (isPart && (at == end || *at++ != beforeParts))
+        if (kindOfAll && (at == end || *at++ != beforeParts))
             return false;
-        constexpr quint32 compressed = 1'000'000;
+        constexpr quint32 compressed = 1'000'000, collection = 7;
         const quint32 said = readNumber();
         const bool isCompressed = said >= compressed;
         const quint32 kind = isCompressed ? said - compressed : said, thousands = kind / 1000;
         const bool hasZ = thousands == 1 || thousands == 3, hasM = thousands >= 2;
-        if (thousands > 3)
+        if (thousands > 3 || (isCompressed && kind % 1000 != 2 && kind % 1000 != 3))
+            return false;
+        // Parts have the heights and measures of all, and but for collections its kind.
+        if (kindOfAll && kind + 3 != *kindOfAll &&
+            (*kindOfAll % 1000 != collection || thousands != *kindOfAll / 1000))
             return false;
         const qint64 point = 8 * (2 + hasZ + hasM);
         // The first and the last one of a compressed line are whole.
         const qint64 between = isCompressed ? 4 * (2 + hasZ) + 8 * hasM : point;
         const auto skipLine = [&] {
             const qint64 count = readNumber();
-            const uchar* const line = at;
+            const uchar* place = at;
             if (count == 0 ||
                 !skip(std::min<qint64>(count, 2) * point + std::max<qint64>(count - 2, 0) * between))
                 return false;
             // What lies nowhere would be looked for without end.
-            for (const uchar* place = line; !isCompressed && place != at; place += point) {
-                if (!isFinite(place) || !isFinite(place + 8))
+            for (qint64 i = 0; i < count; ++i) {
+                const bool isShort = isCompressed && i > 0 && i < count - 1;
+                if (!(isShort ? areFinite<float>(place) : areFinite<double>(place)))
                     return false;
+                place += isShort ? between : point;
             }
             return true;
         };
@@ -61,7 +68,7 @@ public:
         case 5:
         case 6:
         case 7:
-            return !isPart && repeat([&] { return IsWhole(beforeParts, true); });
+            return !kindOfAll && repeat([&] { return IsWhole(beforeParts, kind); });
         default:
             return false;
         }
@@ -75,9 +82,14 @@ private:
             return 0;
         return isLittle ? qFromLittleEndian<quint32>(number) : qFromBigEndian<quint32>(number);
     }
-    bool isFinite(const uchar* number) const
+    /// Both numbers of a place.
+    template <typename Number>
+    bool areFinite(const uchar* place) const
     {
-        return std::isfinite(isLittle ? qFromLittleEndian<double>(number) : qFromBigEndian<double>(number));
+        const auto read = [&](const uchar* number) {
+            return isLittle ? qFromLittleEndian<Number>(number) : qFromBigEndian<Number>(number);
+        };
+        return std::isfinite(read(place)) && std::isfinite(read(place + sizeof(Number)));
     }
     bool skip(qint64 size)
     {

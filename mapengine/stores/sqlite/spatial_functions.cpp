@@ -68,7 +68,8 @@ bool isHarmless(const QString& function)
 
 /// Odd values make these end the program, or go on until the memory is full. Where the condition doesn't hold
 /// they give nothing. It knows the arguments, and of the first one, a shape, how far from 0, 0 it reaches,
-/// the longer side of its box, and how long its lines are.
+/// the longer side of its box, how long its lines are, and whether they and those of a second shape have
+/// enough points.
 struct Checked
 {
     const char* names; ///< without "ST_"
@@ -80,9 +81,12 @@ constexpr Checked checked[] = {
     {"casttotext geohash", 2, "?2 BETWEEN -1000 AND 1000"},
     {"buffer", 2, "reach<1e20 AND abs(?2)<1e20 AND coalesce(?3,30) BETWEEN 0 AND 1000"},
     {"simplifypreservetopology", 2, "reach<1e20 AND ?2 BETWEEN 0 AND 1e20"},
-    {"offsetcurve singlesidedbuffer snapandsplit split splitleft splitright", 2, "reach<1e20"},
+    {"offsetcurve singlesidedbuffer snapandsplit split splitleft splitright", 2, "reach<1e20 AND sound"},
+    {"concavehull coveredby covers delaunaytriangulation frechetdistance hausdorffdistance "
+     "line_interpolate_point line_locate_point line_substring sharedpaths snap voronojdiagram",
+     1, "sound"},
     {"subdivide", 1, "reach<1e9 AND coalesce(?2,128) BETWEEN 8 AND 1e9"},
-    {"segmentize line_interpolate_equidistant_points", 2, "lines/?2 BETWEEN 0 AND 1e6"},
+    {"segmentize line_interpolate_equidistant_points", 2, "lines/?2 BETWEEN 0 AND 1e6 AND sound"},
     {"squaregrid triangulargrid hexagonalgrid", 2,
      "side/?2 BETWEEN 0 AND 500 AND coalesce(max(abs(MbrMinX(?4)),abs(MbrMinY(?4)))/?2,0)<1e8"},
     {"selfintersections", 1, "lines BETWEEN 1e-20 AND 1e20"},
@@ -127,7 +131,10 @@ public:
         QByteArray values = "?1";
         for (int i = 2; i <= arguments; ++i)
             values += ",?" + QByteArray::number(i);
-        sql = "SELECT CASE WHEN " + QByteArray(condition) + " THEN " + function + '(' + values +
+        const char* const sound =
+            "coalesce(ST_IsValidReason(?1),'')||coalesce(ST_IsValidReason(?2),'') NOT LIKE '%toxic%'";
+        sql = "SELECT CASE WHEN " + QByteArray(condition).replace("sound", sound) + " THEN " + function +
+              '(' + values +
               ") END FROM (SELECT max(-MbrMinX(g),MbrMaxX(g),-MbrMinY(g),MbrMaxY(g)) AS reach,"
               "max(MbrMaxX(g)-MbrMinX(g),MbrMaxY(g)-MbrMinY(g)) AS side,"
               "coalesce(ST_Length(g),0)+coalesce(ST_Perimeter(g),0) AS lines "

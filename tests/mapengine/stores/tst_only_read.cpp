@@ -169,7 +169,11 @@ void OnlyReadTest::functionsOnlyCalculate()
           std::pair(u"Buffer(MakeLine(MakePoint(0,0),MakePoint(1e300,1)),1e300)"_s, QString()),
           std::pair(u"ST_SquareGrid(BuildMbr(0,0,3,3),1e-300)"_s, QString()),
           std::pair(u"GeometryConstraints(MakePoint(1,2),'POINT',0,'XY')"_s, u"1"_s),
-          std::pair(u"GeometryConstraints(MakePoint(1,2),'POINT',0,NULL)"_s, QString())})
+          std::pair(u"GeometryConstraints(MakePoint(1,2),'POINT',0,NULL)"_s, QString()),
+          std::pair(u"Covers(BuildMbr(0,0,3,3),MakePoint(1,2))"_s, u"1"_s),
+          std::pair(u"Covers(BuildMbr(0,0,3,3),GeomFromWKB(x'0102000000010000000000000000000000"
+                    "0000000000000000'))"_s,
+                    QString())})
         QCOMPARE(database.GetValue(u"SELECT "_s + call).toString(), result);
     database.Execute(u"CREATE TABLE ways AS SELECT 0 AS Id,x'69c003' AS NetworkData"_s);
     for (const QString& statement :
@@ -204,6 +208,13 @@ void OnlyReadTest::damagedShapes()
                          QString::fromLatin1(damaged.sliced(39).toHex())))
                      .isValid());
     }
+    // Its parts have heights, which it says it lacks.
+    QByteArray mixed =
+        database.GetValue(u"SELECT GeomFromText('MULTIPOLYGONZ(((0 0 1,4 0 1,4 4 1,0 0 1)))')"_s)
+            .toByteArray();
+    constexpr int kind = 39;
+    mixed.replace(kind, 2, QByteArray("\6\0", 2));
+    QVERIFY(!database.GetValue(u"SELECT Area(x'%1')"_s.arg(QString::fromLatin1(mixed.toHex()))).isValid());
     const auto opened = openDataset(dataset, {});
     QVERIFY(opened);
     CGeoDataSets rows = opened->FetchAll();

@@ -65,6 +65,7 @@ private slots:
     void nothingArrivesLate_data();
     void nothingArrivesLate();
     void onlyWhatWasGivenUpEndsTheConnection();
+    void questionsEndNoConnection();
 
 private:
     const Home home;
@@ -132,6 +133,22 @@ void GivenUpTest::onlyWhatWasGivenUpEndsTheConnection()
     QTest::qWait(300); // as long as it would take to notice
     QVERIFY(OwnLine::open());
     QCOMPARE(patient.get(), KestriloResult::Ok);
+}
+
+void GivenUpTest::questionsEndNoConnection()
+{
+    if (!OwnLine::open())
+        QSKIP("This machine allows no network of the test's own, whose line could be cut");
+    Client client;
+    QVERIFY(OwnLine::cut());
+    auto question = std::async(std::launch::async, [&] { return GetUserRight(*client.library); });
+    QTest::qWait(100);
+    CancelWaitting(*client.library);
+    QVERIFY(!question.get());
+    QTest::qWait(1500); // longer than an order would be left on its way
+    QVERIFY(OwnLine::open());
+    QCOMPARE(assignment.give(client), KestriloResult::Ok);
+    QCOMPARE(client.platform.received("CU_Login").size(), 1);
 }
 
 QTEST_GUILESS_MAIN(GivenUpTest)

@@ -118,6 +118,7 @@ private slots:
     void whatWasNotSentStays();
     void whatIsTypedDuringASetIsSentToo();
     void whatIsSentArrivesBeforeTheSessionEnds();
+    void changesOfALostCameraAreNotSent();
     void strangeValuesStay();
     void onlyChangedNamesAreLimited();
     void halfAddressesAreNotSent();
@@ -385,6 +386,21 @@ void DeviceWindowTest::whatIsTypedDuringASetIsSentToo()
     client.window->OpenDevice(client.cameras.front());
     client.open<CRecordParam>();
     QCOMPARE(recording->currentIndex(), before);
+}
+
+void DeviceWindowTest::changesOfALostCameraAreNotSent()
+{
+    Window client;
+    auto* page = client.open<CRecordParam>();
+    auto* recording = page->findChildren<QComboBox*>().last();
+    recording->setCurrentIndex(1 - recording->currentIndex());
+    client.platform.reply(
+        "GetRecordSet", {.document = "<PackTime>0</PackTime><PreRecordTime>0</PreRecordTime><CH Num=\"1\">"
+                                     "<videoId Id=\"2\"><ChnCloseOrOpen>0</ChnCloseOrOpen></videoId></CH>"});
+    QVERIFY(page->save());
+    QTRY_VERIFY(page->canSet());
+    QVERIFY2(page->hasFailed() && page->status().endsWith(LoadText(2770)), qPrintable(page->status()));
+    QVERIFY(client.platform.received("SetRecordSet").empty());
 }
 
 void DeviceWindowTest::strangeValuesStay()

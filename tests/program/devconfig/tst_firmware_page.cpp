@@ -100,6 +100,7 @@ private slots:
     void saysWhatBecameOfEach();
     void hearsOfWhatItMissed();
     void untickedVehiclesGetNothing();
+    void tellsWhatFailsUnseen();
     void restartsMayNeverEnd();
     void onlyThoseWhoMayUpgrade();
     void keepsThePasswordSecret();
@@ -214,6 +215,31 @@ void FirmwarePageTest::untickedVehiclesGetNothing()
     const size_t orders = size_t(page.rows());
     page.page.ResetContent();
     QCOMPARE(page.app.failures.unread().size(), orders);
+}
+
+void FirmwarePageTest::tellsWhatFailsUnseen()
+{
+    Page page(4, false);
+    page.platform.reply("PUUpgrade", {.code = 1});
+    page.press(595);
+    QTRY_COMPARE(page.count(2101), page.rows());
+    page.page.hide();
+    const std::vector<Failure>& failures = page.app.failures.unread();
+    QVERIFY(failures.empty());
+    page.press(595);
+    const size_t devices = size_t(page.rows());
+    QTRY_COMPARE(failures.size(), devices);
+    QCOMPARE(failures[0].text, LoadText(2101));
+
+    // The operator logs out: that ends the wait for an answer.
+    page.platform.reply("PUUpgrade", {.silent = true});
+    const size_t before = page.platform.received("PUUpgrade").size();
+    page.press(595);
+    QTRY_COMPARE(page.platform.received("PUUpgrade").size(), before + devices);
+    CancelWaitting(page.app.library);
+    QTRY_COMPARE(page.count(2100), page.rows());
+    page.page.ResetContent();
+    QCOMPARE(failures.size(), 2 * devices);
 }
 
 void FirmwarePageTest::restartsMayNeverEnd()

@@ -312,7 +312,7 @@ void TerminalPageTest::putsNoLockAtTwoPlaces()
     ids[0]->setEditText(lock);
     QVERIFY(page.save());
     QTRY_VERIFY(page.canSet());
-    QVERIFY2(page.hasFailed() && page.status().endsWith(LoadText(2772)), qPrintable(page.status()));
+    QVERIFY2(page.hasFailed() && page.status().endsWith(LoadText(2771)), qPrintable(page.status()));
     QCOMPARE(GetElectronicLockID(office.app.library, vehicle)->at(0).LockId, theirs[0].LockId);
     QCOMPARE(ids[3]->currentText(), lock); // both are in view
     QVERIFY(!page.save());

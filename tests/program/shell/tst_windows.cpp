@@ -421,6 +421,12 @@ void WindowsTest::saysWhatTheEndCuts()
     QVERIFY(isTold(u"first: refused"_s));
     program.app->failures.tell(u"京A·31906"_s, u"what came later"_s);
     QVERIFY(isTold(u"京A·31906: what came later"_s));
+
+    // An export outlasts the session, but not the program.
+    messages.clear();
+    visible<CLoginDlg>()->reject();
+    QVERIFY(visible<CLoginDlg>());
+    QCOMPARE(no.asked.last(), cut + u"a file\n\n"_s + LoadText(26));
     program.signIn();
     QVERIFY(program.app->failures.unread().empty());
 }
@@ -834,6 +840,7 @@ void WindowsTest::givesFailuresTheirTime()
                });
     };
     const auto close = [] { visible<CDlgInfo>()->findChild<CPngButton*>()->click(); };
+    QCursor::setPos(visible<CMainFrame>()->screen()->availableGeometry().bottomRight() - QPoint(30, 30));
     for (int i = 1; i <= 7; ++i)
         program.app->failures.tell(u"vehicle %1"_s.arg(i), u"refused"_s);
     program.app->ShowNote(NoteKind::Alarm, u"an alarm"_s);

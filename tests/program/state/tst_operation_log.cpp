@@ -17,6 +17,7 @@ private slots:
     void keepsEveryRow();
     void textsAsTheyAre();
     void outlastsAFullDisk();
+    void losesNothingThatItRefused();
     void beginsAnewAfterDamage();
 };
 
@@ -120,6 +121,33 @@ void OperationLogTest::outlastsAFullDisk()
     const auto last = CDBConnection().QueryLogPage({}, 10'000, 1);
     QCOMPARE(last->at(0).MsgContent, u"19999"_s);
     QVERIFY(!QFile::exists(Folders::settings() + "/logDB.db.damaged"_L1));
+}
+
+void OperationLogTest::losesNothingThatItRefused()
+{
+    const Home home;
+    const std::vector<LOG_INFO> rows(2, {u"2014-03-07 10:00:00:000"_s, 1, 0, {}, {}, {}});
+    const auto times = [] {
+        QStringList times;
+        for (const LOG_INFO& row : CDBConnection().QueryLogPage({}, 0, 10).value_or(std::vector<LOG_INFO>()))
+            times.append(row.LogTime);
+        return times;
+    };
+    const QStringList wanted{u"2014-03-07 10:00:00:000"_s, u"2014-03-07 10:00:00:001"_s};
+    CDBConnection database;
+    {
+        const FullDisk full; // there isn't even room for a table
+        QVERIFY(!database.AppendLogs(rows));
+    }
+    QVERIFY(database.AppendLogs(rows));
+    QCOMPARE(times(), wanted);
+
+    // Somebody takes the file away while the program runs.
+    const QString path = Folders::settings() + "/logDB.db"_L1;
+    QVERIFY(QFile::rename(path, path + ".old"_L1));
+    QVERIFY(!database.AppendLogs(rows));
+    QVERIFY(database.AppendLogs(rows));
+    QCOMPARE(times().size(), 2);
 }
 
 void OperationLogTest::beginsAnewAfterDamage()
