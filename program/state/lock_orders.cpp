@@ -42,6 +42,12 @@ bool isOf(const LockOrder& order, const DeviceId& vehicle)
     return order.vehicle.PUID.device() == vehicle.device();
 }
 
+/// It went out, and how the locks stand tells what came of it.
+bool isAnswered(const LockOrder& order)
+{
+    return order.stage >= Stage::Checking && order.stage <= Stage::NotKnown;
+}
+
 void end(LockOrder& order, Stage stage)
 {
     if (order.stage != stage)
@@ -216,6 +222,7 @@ void LockOrders::sendNext(Lane& lane)
     if (lane.wanted)
         return;
     const Lane& other = lane.forCards ? vehicles : cards;
+    bool isForgotten = false;
     milliseconds latest = milliseconds::max();
     for (LockOrder& order : orders) {
         if (isForCard(order) != lane.forCards || order.stage != Stage::Waiting ||
@@ -232,6 +239,10 @@ void LockOrders::sendNext(Lane& lane)
             }
             latest = std::min(latest, last);
         }
+        // From now on its locks don't tell what came of an earlier one.
+        isForgotten |= std::erase_if(orders, [&order](const LockOrder& earlier) {
+                           return isAnswered(earlier) && isOf(earlier, order.vehicle.PUID);
+                       }) > 0;
         order.stage = Stage::Sent;
         lane.underWay.push_back(&order);
     }
@@ -254,23 +265,30 @@ void LockOrders::sendNext(Lane& lane)
                 takeAnswer(lane, answer);
         });
     });
+    if (isForgotten)
+        emit changed(other.forCards);
 }
 
 void LockOrders::takeAnswer(Lane& lane, std::optional<OrderResult> answer)
 {
     lane.wanted.reset();
+    const bool isSent = !lane.permit->take(); // not if there was no connection, either
     const std::vector<LockOrder*> answered = std::exchange(lane.underWay, {});
-    if (answer && (answer->isDone() || answer->result == KestriloResult::Failed))
+    if (answer && isSent && (answer->isDone() || answer->result == KestriloResult::Failed))
         lane.lastAnswer = Clock::steady();
     for (LockOrder* order : answered) {
         if (!answer) {
             end(*order, Stage::TooLate);
             continue;
         }
-        order->stage = Stage::Checking;
         order->answer = *answer;
-        order->isAnswerShared = answered.size() > 1;
         order->answered = Clock::steady();
+        if (!isSent) {
+            end(*order, Stage::NotDone);
+            continue;
+        }
+        order->stage = Stage::Checking;
+        order->isAnswerShared = answered.size() > 1;
         order->delivery = app.deliveries.begin(); // in a moment it is known what came of it
         order->watch = app.locks.watch(order->vehicle.PUID);
         if (!app.locks.ask(order->vehicle.PUID))
@@ -335,9 +353,9 @@ void LockOrders::judgeAll(const DeviceId& vehicle)
         return; // the answer says more
     std::array<bool, 2> isChanged{};
     for (LockOrder& order : orders) {
-        const Stage before = order.stage;
-        if (before < Stage::Checking || before > Stage::NotKnown || !isOf(order, vehicle))
+        if (!isAnswered(order) || !isOf(order, vehicle))
             continue;
+        const Stage before = order.stage;
         judge(order);
         isChanged[isForCard(order)] |= order.stage != before;
     }
@@ -351,24 +369,29 @@ void LockOrders::judge(LockOrder& order)
 {
     const LockReport* report = app.locks.find(order.vehicle.PUID);
     const bool isNews = report && report->learned >= order.answered;
-    const std::optional<bool> followed = isNews ? isFollowed(order, report->state) : std::nullopt;
+    std::optional<bool> followed = isNews ? isFollowed(order, report->state) : std::nullopt;
     const milliseconds since = Clock::steady() - order.answered;
-    if (order.stage == Stage::Checking && followed == false && !isRefused(order) &&
-        since < moving(order.answer)) {
+    const milliseconds toMove = moving(order.answer);
+    const bool isOpen = order.stage == Stage::Checking || order.stage == Stage::NotKnown;
+    if (isOpen && followed == false && !isRefused(order) && report->learned - order.answered < toMove) {
         if (!std::exchange(order.isAskedAgain, true))
-            QTimer::singleShot(moving(order.answer) + 100ms, Qt::PreciseTimer, this,
-                               [this, vehicle = order.vehicle.PUID] {
-                                   if (!app.locks.ask(vehicle))
-                                       judgeAll(vehicle);
-                               });
-    } else if (followed) {
-        const bool isOver = (order.stage == Stage::Done && since >= settling) ||
-                            (order.stage == Stage::NotDone && since >= slowest);
-        if (!isOver)
-            end(order, *followed ? Stage::Done : Stage::NotDone);
-    } else if (order.stage == Stage::Checking) {
-        end(order, isRefused(order) ? Stage::NotDone : Stage::NotKnown);
+            QTimer::singleShot(toMove + 100ms, Qt::PreciseTimer, this, [this, vehicle = order.vehicle.PUID] {
+                if (!app.locks.ask(vehicle))
+                    judgeAll(vehicle);
+            });
+        if (since < toMove)
+            return;
+        followed.reset(); // it was asked again, and didn't answer
     }
+    if (!followed) {
+        if (order.stage == Stage::Checking)
+            end(order, isRefused(order) ? Stage::NotDone : Stage::NotKnown);
+        return;
+    }
+    const bool isOver = (order.stage == Stage::Done && since >= settling) ||
+                        (order.stage == Stage::NotDone && since >= slowest);
+    if (!isOver)
+        end(order, *followed ? Stage::Done : Stage::NotDone);
 }
 
 /// An open window shows it. What none shows becomes a note.

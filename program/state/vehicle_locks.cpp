@@ -113,7 +113,7 @@ void VehicleLocks::takeAnswer(const DeviceId& vehicle, const Answer<LockStateRec
 {
     const Question question = questions.at(vehicle);
     if (answer && question.reported && answer->state != *question.reported && ask(vehicle)) {
-        questions.at(vehicle).isDoubtful = question.isDoubtful;
+        questions.at(vehicle).isDoubtful = true;
         return;
     }
     questions.erase(vehicle);

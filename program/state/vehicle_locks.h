@@ -77,7 +77,7 @@ private:
     {
         std::shared_ptr<Cancellation> cancellation;
         std::optional<ELockState> reported{}; ///< meanwhile: which of both is older?
-        bool isDoubtful = false;              ///< a report that seemed older said something else
+        bool isDoubtful = false; ///< what is known was contradicted: without an answer it is forgotten
     };
 
     void takeReport(const AlarmInfo& report);

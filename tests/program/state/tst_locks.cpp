@@ -100,8 +100,10 @@ private slots:
     void keepsDriversThroughAnOutage();
     void tellsWhatTheVehicleSays_data();
     void tellsWhatTheVehicleSays();
+    void letsLocksMove();
     void correctsWhatWasTold();
     void sendsNothingLate();
+    void tellsWhatWasNeverSent();
     void sendsNothingThatWasWithdrawn();
     void servesADriverOnce();
     void followsTheLastOrder();
@@ -134,8 +136,15 @@ void LocksTest::believesTheNewestReport()
     QTRY_COMPARE(desk.seal(1), LoadText(104));
     QCOMPARE(desk.platform.received("GetELockState").size(), before + 2);
 
-    // Nobody can tell which of two is true.
+    // Nobody can tell which of two is true: the last answer, or a report that came before it.
+    desk.platform.reply("GetELockState", {.delay = 500ms}, 1);
+    QVERIFY(desk.app.locks.ask(desk.tanker(1)));
+    QTRY_COMPARE(desk.platform.received("GetELockState").size(), before + 3);
     desk.platform.reply("GetELockState", {.code = 1});
+    desk.report(1, locks(u"USSS"_s), now.addSecs(62));
+    QTRY_VERIFY(desk.seal(1).isEmpty());
+    // Nor when one seems older.
+    desk.report(1, locks(u"SSSS"_s), now);
     desk.report(1, locks(u"UUUU"_s), now.addDays(-1));
     QTRY_VERIFY(desk.seal(1).isEmpty());
 }
@@ -249,6 +258,19 @@ void LocksTest::tellsWhatTheVehicleSays()
     QTRY_COMPARE(desk.stages(), std::vector{expected});
 }
 
+/// How they stood right after the order says nothing, if nobody answers later.
+void LocksTest::letsLocksMove()
+{
+    Desk desk;
+    desk.sealTanker(1, true);
+    desk.platform.reply("LkCtrlCMDUNLock", {.document = QByteArray()}, 1);
+    desk.platform.reply("GetELockState", {.delay = 500ms, .code = 1});
+    desk.unseal({1});
+    QTRY_COMPARE(desk.stages(), std::vector{Stage::Checking});
+    desk.report(1, locks(u"SSSS"_s), {});
+    QTRY_COMPARE(desk.stages(), std::vector{Stage::NotKnown});
+}
+
 /// The connection is lost before the answer comes. Nobody is told that it failed, and later the vehicle says.
 void LocksTest::correctsWhatWasTold()
 {
@@ -261,6 +283,8 @@ void LocksTest::correctsWhatWasTold()
     const std::vector<Failure>& failures = desk.app.failures.unread();
     QCOMPARE(failures.size(), 1); // no window shows it
     QVERIFY(failures[0].text.contains(LoadText(2574)));
+    desk.report(1, locks(u"SSSS"_s), {}); // the order may still be on its way
+    QCOMPARE(desk.stages(), std::vector{Stage::NotKnown});
 
     QSignalSpy notes(&desk.app, &CDunmarrowApp::note);
     desk.platform.raiseAlarm(1, AlarmKind::LockState, true, "400");
@@ -308,6 +332,23 @@ void LocksTest::sendsNothingLate()
     QCOMPARE(carryOut([&] { return GetValueLock(desk.app.library, vehicle, {true}, isTooLate); }),
              OrderEnd::NotDone);
     QCOMPARE(desk.unsealings(), 4);
+}
+
+/// There is no way to the vehicle: it isn't asked what it did, and its locks stay ticked.
+void LocksTest::tellsWhatWasNeverSent()
+{
+    Desk desk;
+    DEVICE_NODE remote = *desk.app.devices.FindNodeById(desk.tanker(1).channel(DeviceId::Locks));
+    remote.device.DomainType = 1; // behind a gateway
+    desk.app.devices.RemoveAll();
+    desk.app.devices.AddNode(remote);
+    desk.platform.reply("QueryCSGRoute", {.code = 1});
+    int sent = 0;
+    connect(&desk.app.lockOrders, &LockOrders::sent, &desk.app, [&sent] { ++sent; });
+    desk.unseal({1});
+    QTRY_COMPARE(desk.stages(), std::vector{Stage::NotDone});
+    QCOMPARE(sent, 0);
+    QVERIFY(desk.platform.received("GetELockState").empty());
 }
 
 void LocksTest::sendsNothingThatWasWithdrawn()
@@ -376,10 +417,18 @@ void LocksTest::followsTheLastOrder()
     QCOMPARE(desk.stages(), (std::vector{Stage::Withdrawn, Stage::Done}));
     QCOMPARE(desk.seal(2), LoadText(104));
     QCOMPARE(desk.platform.received("BatchLkCtrlCMDUNLock").size(), 1);
+
+    // He is served as soon as it is sealed. That doesn't make a failure of the sealing.
+    desk.platform.reply("LkCtrlCMDLock", {.delay = 1s}, 1);
+    desk.app.lockOrders.give(Kind::Seal, {{desk.tanker(2)}}, 1);
+    desk.app.lockOrders.release(desk.app.drivers.all());
+    QCOMPARE(desk.stages(), (std::vector{Stage::Sent, Stage::Waiting}));
+    QTRY_VERIFY(desk.app.drivers.all().empty());
+    QTRY_VERIFY(desk.stages().empty());
 }
 
-/// The answer for the first fifty is lost. They were served all the same, but for those that refuse. Nobody may
-/// unseal another one: that isn't even asked for.
+/// The answer for the first fifty is lost. They were served all the same, but for those that refuse. Nobody
+/// may unseal another one: that isn't even asked for.
 void LocksTest::servesFiftyAtOnce()
 {
     Desk desk(60);
