@@ -214,8 +214,8 @@ QString themePath()
     return Folders::data() + "/Skin/theme/"_L1;
 }
 
-/// A list may open over its box. The click that opens it, if it takes long, ends in the list, and would
-/// choose what happens to be there.
+/// The click that opens a list, if it takes long, would close it again where it ends. And a list may open
+/// over its box: then it would choose what happens to be there.
 class OpeningClick : public QObject
 {
 public:
@@ -225,8 +225,10 @@ public:
             event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonDblClick;
         if (isPress) {
             opened = qobject_cast<QComboBox*>(watched);
-            if (opened)
+            if (opened) {
                 opened->view()->viewport()->installEventFilter(this);
+                opened->view()->window()->installEventFilter(this); // has what lies beside the list
+            }
         } else if (event->type() == QEvent::MouseButtonRelease && opened && watched != opened) {
             const QPointF place = static_cast<QMouseEvent*>(event)->globalPosition();
             return opened->rect().contains(opened->mapFromGlobal(place.toPoint()));

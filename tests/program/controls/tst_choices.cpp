@@ -194,6 +194,9 @@ void ChoicesTest::slowClicksOpenListsOnly()
     QTest::mousePress(box.windowHandle(), Qt::LeftButton, {}, place);
     QTRY_VERIFY(box.view()->isVisible());
     QTest::qWait(QApplication::doubleClickInterval() + 100);
+    QMouseEvent beside(QEvent::MouseButtonRelease, {}, box.mapToGlobal(place), Qt::LeftButton, {}, {});
+    QApplication::sendEvent(box.view()->window(), &beside);
+    QVERIFY(box.view()->isVisible());
     // Where the screen ends, another entry lies below the mouse.
     QWidget* list = box.view()->viewport();
     box.view()->setCurrentIndex(box.model()->index(2, 0));
