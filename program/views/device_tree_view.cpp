@@ -7,6 +7,7 @@
 #include "program/controls/empty_note.h"
 #include "program/controls/texts.h"
 
+using namespace std::chrono_literals;
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -58,6 +59,11 @@ DeviceTreeView::DeviceTreeView(CDunmarrowApp& app, DeviceModel::Contents content
     setIconSize({18, 18});
     setDragDropMode(DragOnly);
     emptyNote = new EmptyNote(this, u"Empty_Vehicle.png"_s);
+    viewport()->setMouseTracking(true);
+    mouseRest->setObjectName("mouseRest"_L1);
+    mouseRest->setSingleShot(true);
+    mouseRest->setInterval(30s);
+    mouseRest->callOnTimeout(this, [this] { model.holdOrder(false); });
     connect(&model, &DeviceModel::modelAboutToBeReset, this, [this] { keepPlace(); });
     connect(&model, &DeviceModel::modelReset, this, [this] { restorePlace(); });
     if (contents == DeviceModel::Contents::DevicesToCheck)
@@ -86,8 +92,21 @@ void DeviceTreeView::select(const DeviceId& id)
 
 bool DeviceTreeView::viewportEvent(QEvent* event)
 {
-    if (event->type() == QEvent::Enter || event->type() == QEvent::Leave)
-        model.holdOrder(event->type() == QEvent::Enter);
+    switch (event->type()) {
+    case QEvent::Enter:
+    case QEvent::MouseMove:
+    case QEvent::MouseButtonPress:
+    case QEvent::Wheel:
+        model.holdOrder(true);
+        mouseRest->start();
+        break;
+    case QEvent::Leave:
+        mouseRest->stop();
+        model.holdOrder(false);
+        break;
+    default:
+        break;
+    }
     return QTreeView::viewportEvent(event);
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QTimer>
 #include <QTreeView>
 
 #include "program/state/dunmarrow_app.h"
@@ -8,8 +9,8 @@
 
 class EmptyNote;
 
-/// A view of the device tree. What is open, selected and in view stays so when the tree is loaded anew. Devices
-/// that come and go are put in order once the mouse has left.
+/// A view of the device tree. What is open, selected and in view stays so when the tree is loaded anew.
+/// Devices that come and go are put in order once the mouse has left, or has rested for a while.
 class DeviceTreeView : public QTreeView
 {
     Q_OBJECT
@@ -43,6 +44,7 @@ private:
     void keepChecked(const QModelIndex& parent);
 
     EmptyNote* emptyNote;
+    QTimer* mouseRest = new QTimer(this); ///< runs while the order is held
     TreePlace<DeviceModel> place;
     std::vector<DeviceId> checkedItems; ///< without those below them, until they are checked again
     bool checkingAgain = false;

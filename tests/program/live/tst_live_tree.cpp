@@ -164,6 +164,14 @@ void LiveTreeTest::followsStates()
     QVERIFY(tree.text(vehicle).endsWith(LoadText(257)));
     QTest::qWait(700);
     QCOMPARE(vehicle.row(), row);
+    // A mouse that was left there holds them no longer.
+    const auto mouseRest = tree.view.findChild<QTimer*>(u"mouseRest"_s);
+    QVERIFY(mouseRest->isActive());
+    mouseRest->start(0);
+    QTRY_VERIFY(isSorted(tree.model, vehicle.parent()));
+    QMouseEvent moves(QEvent::MouseMove, QPointF(), QPointF(), Qt::NoButton, {}, {});
+    QApplication::sendEvent(tree.view.viewport(), &moves);
+    QVERIFY(mouseRest->isActive());
     QApplication::sendEvent(tree.view.viewport(), &leaves);
     // It goes behind those on line, and whoever held on to it still does.
     QTRY_VERIFY(isSorted(tree.model, vehicle.parent()));
