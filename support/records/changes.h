@@ -106,12 +106,16 @@ template <HasFreePlaces Row, size_t count>
 bool applyChanges(std::array<Row, count>& now, const std::array<Row, count>& before,
                   const std::array<Row, count>& wanted)
 {
-    const auto has = [](const std::array<Row, count>& rows, const Row& row) {
-        return std::ranges::any_of(rows, [&row](const Row& other) { return other.isSame(row); });
+    const auto countOf = [](const std::array<Row, count>& rows, const Row& row) {
+        return std::ranges::count_if(rows, [&row](const Row& other) { return other.isSame(row); });
     };
-    for (Row& row : now) {
-        if (!row.isFree() && has(before, row) && !has(wanted, row))
-            row = {};
+    for (size_t i = 0; i < count; ++i) {
+        const Row row = now[i];
+        // A row may stand there twice, and only one of them be removed.
+        const auto left = countOf(wanted, row);
+        const bool isFewer = left < countOf(before, row) && left < countOf(now, row);
+        if (!row.isFree() && isFewer && (left == 0 || !wanted[i].isSame(row)))
+            now[i] = {};
     }
     bool isWhole = true;
     for (size_t i = 0; i < count; ++i) {
@@ -133,7 +137,7 @@ bool applyChanges(std::array<Row, count>& now, const std::array<Row, count>& bef
             return now[place].isSame(row) && (place == i || !wanted[place].isSame(row));
         };
         const auto isFree = [&now](size_t place) { return now[place].isFree(); };
-        if (!put(isThere) && (has(before, row) || !put(isFree)))
+        if (!put(isThere) && (countOf(before, row) > 0 || !put(isFree)))
             isWhole = false;
     }
     return isWhole;

@@ -55,6 +55,8 @@ void ChangesTest::newRowsTakeFreePlaces()
         {{{a}}, {{a, {}, b}}, {{a, b}}, {{a, {}, b}}},    // and the same one
         {{{a, b}}, {{c, b}}, {{{}, b}}, {{c, b}}},        // both have removed one, but there is another now
         {{{a, b}}, {{b, a}}, {{other, b}}, {{b, other}}}, // they stand elsewhere by now
+        {{{a, a, b}}, {{a, a, b}}, {{a, {}, b}}, {{a, {}, b}}}, // one stood there twice
+        {{{a, a, b}}, {{a, a, b}}, {{a, c, b}}, {{a, c, b}}},
     };
     for (const auto& [before, theirs, mine, held] : cases)
         QCOMPARE(both(before, theirs, mine), held);
