@@ -35,10 +35,10 @@ enum class OrderEnd
 
 /// Gives an order and tells what became of it; the codes above don't always tell a refusal from silence:
 ///
-///     request.start([=, &library] { return carryOut([&] { return SetValueLock(library, vehicle, locks); });
-///     },
+///     request.start([=, &library] { return carryOut([&] { return PUReboot(library, device); }); },
 ///                   [](OrderEnd end) { ... });
 ///
+/// What counts is the latest request that the order made, on the calling thread.
 KESTRILO_EXPORT OrderEnd carryOut(const std::function<KestriloResult()>& order);
 
 /// The result of a request and, when it is Ok, what was asked for.

@@ -14,6 +14,7 @@ void Outbox::addRequest(int seq, const QByteArray& message, Kind kind)
 bool Outbox::sendSome(CTcpClient& client)
 {
     // A line that is alive confirms sooner: one that isn't must not do later what was told as failed.
+    // In real time, also when a test hurries its clock: the line doesn't.
     constexpr auto longestWay = 1s;
     if (hasGivenUp()) {
         forgetArrived(client);

@@ -271,11 +271,11 @@ void UpgradeList::order(UpgradeDeviceStatus& status)
     status.step = UpgradeStep::Waiting;
     status.percent = 0;
     status.isAwaited = true;
-    status.order = std::make_shared<std::atomic_flag>();
+    status.order = std::make_shared<SendingPermit>();
     status.delivery = app.deliveries.begin(fillText(LoadText(2744), {status.device.PUName}));
     requests.add(
         [&library = app.library, device = status.device, choice = firmware, order = status.order] {
-            return order->test_and_set() ? UpgradeStep::Cancelled : sendAddress(library, device, choice);
+            return order->take() ? sendAddress(library, device, choice) : UpgradeStep::Cancelled;
         },
         [this, id = status.device.PUID, order = status.order](UpgradeStep step) {
             UpgradeDeviceStatus* row = find(id);
@@ -291,7 +291,7 @@ void UpgradeList::order(UpgradeDeviceStatus& status)
 
 bool UpgradeList::withdraw(const UpgradeDeviceStatus& status)
 {
-    return status.order && !status.order->test_and_set();
+    return status.order && status.order->take();
 }
 
 void UpgradeList::cancel(int row)
@@ -304,7 +304,7 @@ void UpgradeList::cancel(int row)
     }
     if (status.step != UpgradeStep::Upgrading)
         return;
-    status.order = std::make_shared<std::atomic_flag>();
+    status.order = std::make_shared<SendingPermit>();
     requests.add(
         [&library = app.library, device = status.device] { return SetPuUpgrade(library, device, {}); },
         [this, id = status.device.PUID, order = status.order](KestriloResult result) {

@@ -1,7 +1,5 @@
 #pragma once
 
-#include <atomic>
-
 #include <QAbstractTableModel>
 #include <QTimer>
 
@@ -30,9 +28,8 @@ enum class UpgradeStep : quint32
     Other = 0 ///< a state that only the device knows
 };
 
-/// What a device is told about its firmware. An order that waits for its turn can be withdrawn: whoever sets
-/// the flag first, its sender or its owner, decides.
-using UpgradeOrder = std::shared_ptr<std::atomic_flag>;
+/// What a device is told about its firmware.
+using UpgradeOrder = std::shared_ptr<SendingPermit>;
 
 struct UpgradeDeviceStatus
 {
@@ -56,7 +53,7 @@ struct UpgradeDeviceStatus
     /// Not while the order is just being sent.
     bool mayCancel() const
     {
-        return step == UpgradeStep::Upgrading || (step == UpgradeStep::Waiting && !order->test());
+        return step == UpgradeStep::Upgrading || (step == UpgradeStep::Waiting && !order->isTaken());
     }
 };
 

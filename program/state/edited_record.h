@@ -74,7 +74,6 @@ private:
                               const std::vector<Record>& seen, const Record& wanted,
                               std::optional<Record>& held)
     {
-        using Found = OrderResult::Found;
         const auto change = [&](Record& record) {
             bool isWhole = true;
             for (const Record& before : seen)
@@ -87,7 +86,7 @@ private:
         };
         const Answer<Record> before = get();
         if (!before)
-            return {OrderEnd::NotDone, before.result, Found::Unreadable};
+            return {.result = before.result, .isUnreadable = true};
         Record next = *before;
         change(next);
         constexpr quint32 noPlace = 2770;

@@ -399,9 +399,10 @@ void LockOrders::tell(bool forCards)
 {
     // Whoever was served, or left, needs no answer.
     std::erase_if(orders, [this](const LockOrder& order) {
-        const WaitingDriver* driver = isForCard(order) ? app.drivers.find(order.vehicle.PUID) : nullptr;
-        return isForCard(order) && !order.isUnderWay() &&
-               (!driver || driver->card.ICCardID != order.ICCardID);
+        if (!isForCard(order) || order.isUnderWay())
+            return false;
+        const WaitingDriver* driver = app.drivers.find(order.vehicle.PUID);
+        return !driver || driver->card.ICCardID != order.ICCardID;
     });
     emit changed(forCards);
 

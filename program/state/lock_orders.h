@@ -1,6 +1,5 @@
 #pragma once
 
-#include <atomic>
 #include <list>
 
 #include "netclient/devcontrol/locks.h"
@@ -53,17 +52,6 @@ struct LockOrder
     bool isTold = false;                           ///< in a note
     std::shared_ptr<void> delivery{};
     std::shared_ptr<void> watch{};
-};
-
-/// Whoever gets there first decides whether an order goes out: the thread that sends it, or somebody who
-/// withdraws it.
-class SendingPermit
-{
-public:
-    bool take() { return !isTaken.exchange(true); }
-
-private:
-    std::atomic<bool> isTaken = false;
 };
 
 /// All orders to locks, for whichever window. They go out one vehicle after the other, and those for drivers'

@@ -7,15 +7,13 @@ using namespace Qt::StringLiterals;
 
 QString whyNotDone(const OrderResult& order, const QString& reportPath)
 {
-    constexpr quint32 mayBeDone = 2760, notThere = 2761, unreadable = 2762;
+    constexpr quint32 mayBeDone = 2760, unreadable = 2762;
     if (order.reason)
         return LoadText(order.reason);
     if (order.end == OrderEnd::Unknown)
         return LoadText(mayBeDone);
-    if (order.found == OrderResult::Found::NotThere)
-        return LoadText(notThere);
     const QString reason = GetErrorText(quint32(order.result), reportPath);
-    return order.found == OrderResult::Found::Unreadable ? LoadText(unreadable) + u' ' + reason : reason;
+    return order.isUnreadable ? LoadText(unreadable) + u' ' + reason : reason;
 }
 
 QString endText(const OrderResult& order, const QString& done, const QString& notDone,
@@ -34,10 +32,10 @@ OrderResult giveOrder(const std::function<KestriloResult()>& send,
     order.end = carryOut([&] { return order.result = send(); });
     if (order.end != OrderEnd::Unknown || !look)
         return order;
-    const std::optional<bool> isDone = look();
-    if (isDone) {
+    constexpr quint32 notThere = 2761;
+    if (const std::optional<bool> isDone = look()) {
         order.end = *isDone ? OrderEnd::Done : OrderEnd::NotDone;
-        order.found = OrderResult::Found::NotThere;
+        order.reason = *isDone ? 0 : notThere;
     }
     return order;
 }

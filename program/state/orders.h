@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <deque>
 #include <functional>
 #include <map>
@@ -16,14 +17,8 @@ struct OrderResult
 {
     OrderEnd end = OrderEnd::NotDone;
     KestriloResult result = KestriloResult::Failed;
-    enum class Found
-    {
-        Nothing,   ///< there was nothing to look at
-        NotThere,  ///< nobody answered, and it was looked at what is there now: it was not done
-        Unreadable ///< nothing was sent, because what is there now can't be read
-    };
-    Found found = Found::Nothing;
-    quint32 reason = 0; ///< text that tells why nothing was sent, where the result doesn't
+    quint32 reason = 0;        ///< text that tells why it was not done, where the result doesn't
+    bool isUnreadable = false; ///< nothing was sent, because what is there now can't be read
 
     bool isDone() const { return end == OrderEnd::Done; }
 };
@@ -36,6 +31,18 @@ QString endText(const OrderResult& order, const QString& done, const QString& no
 /// Sends an order. When nobody answers, it is looked whether it was done, which may be unknown, too. Blocks.
 OrderResult giveOrder(const std::function<KestriloResult()>& send,
                       const std::function<std::optional<bool>()>& look = {});
+
+/// Whoever gets there first decides whether an order goes out: the thread that sends it, or somebody who
+/// withdraws it.
+class SendingPermit
+{
+public:
+    bool take() { return !taken.test_and_set(); }
+    bool isTaken() const { return taken.test(); }
+
+private:
+    std::atomic_flag taken;
+};
 
 /// Gives orders to devices, cameras and the platform. What one of them is told reaches it in order, and
 /// before the session ends. GUI thread.
