@@ -77,7 +77,7 @@ void CGisSorvan::AddCar(const GIS_CAR_PIN& car, bool driftFilter, bool updateExi
     if (!pin->HasPlace())
         return;
     if (vehicle == cars.followed) {
-        if (following.IsAtRest() && !isInUse())
+        if (following.IsAtRest() && !IsInUse())
             following.CatchUp();
         follow(before, pin->Place());
     }
@@ -216,7 +216,7 @@ void CGisSorvan::askFor(const DeviceId& vehicle)
     }
 }
 
-bool CGisSorvan::isInUse() const
+bool CGisSorvan::IsInUse() const
 {
     const auto tool = dynamic_cast<const PageTool*>(GetCurToolObject());
     return (tool && tool->IsBegun()) || popup.isVisible();
@@ -225,7 +225,7 @@ bool CGisSorvan::isInUse() const
 /// The operator neither works with the map nor waits for something on it.
 bool CGisSorvan::isIdle() const
 {
-    return following.IsAtRest() && !isInUse() && cars.followed.isEmpty();
+    return following.IsAtRest() && !IsInUse() && cars.followed.isEmpty();
 }
 
 void CGisSorvan::startFollowing(const DeviceId& vehicle)

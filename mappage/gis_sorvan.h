@@ -53,7 +53,7 @@ public:
     MapObjects::Limits limits;
 
     /// The operator is in the middle of a fence or a distance, or reads about something.
-    bool isInUse() const;
+    bool IsInUse() const;
 
 protected:
     bool eventFilter(QObject* object, QEvent* event) override;

@@ -132,7 +132,7 @@ void GisRegisterCallBack(CGisMapPage* page, GisEventCallBack events)
 
 bool GisIsInUse(CGisMapPage* page)
 {
-    return page && page->GetMap().isInUse();
+    return page && page->GetMap().IsInUse();
 }
 
 // Its view

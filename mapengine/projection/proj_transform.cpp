@@ -12,13 +12,13 @@ using namespace Qt::StringLiterals;
 ProjTransform::Context ProjTransform::makeContext()
 {
     Context context(proj_context_create());
-    proj_log_level(context.get(), PJ_LOG_NONE); // callers learn of every failure by its result
+    proj_log_level(context.get(), PJ_LOG_NONE);            // callers learn of every failure by its result
     proj_context_set_enable_network(context.get(), false); // definitions of others may name addresses
     return context;
 }
 
-/// A definition may name files with grids. Opening a pipe or a device in their place might never end. Names of
-/// systems have a "/" alone, which is a folder.
+/// A definition may name files with grids. Opening a pipe or a device in their place might never end. Names
+/// of systems have a "/" alone, which is a folder.
 static bool namesOnlyFiles(const QString& definition)
 {
     static const QRegularExpression separators(u"[\\s=,@:\"]+"_s);

@@ -41,14 +41,14 @@ void CDevicePTZ::keepAddressesApart()
 /// Devices may hold one address for several cameras; that stays.
 EditedRecord<PTZParam>::Check CDevicePTZ::checkOfBoth() const
 {
-    return [](const PTZParam& now, const PTZParam& next) {
+    return [](const PTZParam& now, const PTZParam& next) -> quint32 {
         constexpr quint32 oneAddress = 2772;
-        bool isGood = true;
         for (size_t i = 0; i < next.channels.size(); ++i) {
             const quint32 number = next.channels[i].Number;
-            isGood = isGood && (number == now.channels[i].Number ||
-                                std::ranges::count(next.channels, number, &VxPlat_SolePTZSet_t::Number) == 1);
+            if (number != now.channels[i].Number &&
+                std::ranges::count(next.channels, number, &VxPlat_SolePTZSet_t::Number) > 1)
+                return oneAddress;
         }
-        return isGood ? 0 : oneAddress;
+        return 0;
     };
 }

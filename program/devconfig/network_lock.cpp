@@ -174,13 +174,13 @@ bool CNetworkLock::check()
 
 EditedRecord<ElectronicLocks>::Check CNetworkLock::checkOfBoth() const
 {
-    return [](const ElectronicLocks& now, const ElectronicLocks& next) {
+    return [](const ElectronicLocks& now, const ElectronicLocks& next) -> quint32 {
         constexpr quint32 atTwoPlaces = 2771;
-        bool isGood = true;
         for (size_t place = 0; place < next.places.size(); ++place) {
             const ELockEntry& lock = next.places[place];
-            isGood = isGood && (lock == now.places[place] || isPossible(next.places, lock.LockId));
+            if (lock != now.places[place] && !isPossible(next.places, lock.LockId))
+                return atTwoPlaces;
         }
-        return isGood ? 0 : atTwoPlaces;
+        return 0;
     };
 }

@@ -35,6 +35,12 @@ UpgradeStep sendAddress(LibInstance& library, const VideoRequest& device, const 
         return UpgradeStep::NoAnswer;
     }
 }
+
+/// For questions and notes outside the list.
+QString nameOfUpgrade(const VideoRequest& device)
+{
+    return fillText(LoadText(2744), {device.PUName});
+}
 } // namespace
 
 bool UpgradeDeviceStatus::hasFailed() const
@@ -114,7 +120,7 @@ void UpgradeList::clear()
     tellFailures();
     for (const UpgradeDeviceStatus& row : rows) {
         if (row.delivery)
-            app.failures.tell(fillText(LoadText(2744), {row.device.PUName}), LoadText(2742));
+            app.failures.tell(nameOfUpgrade(row.device), LoadText(2742));
     }
     requests.cancel();
     beginResetModel();
@@ -272,7 +278,7 @@ void UpgradeList::order(UpgradeDeviceStatus& status)
     status.percent = 0;
     status.isAwaited = true;
     status.order = std::make_shared<std::atomic_flag>();
-    status.delivery = app.deliveries.begin(fillText(LoadText(2744), {status.device.PUName}));
+    status.delivery = app.deliveries.begin(nameOfUpgrade(status.device));
     requests.add(
         [&library = app.library, device = status.device, choice = firmware, order = status.order] {
             return order->test_and_set() ? UpgradeStep::Cancelled : sendAddress(library, device, choice);
@@ -365,7 +371,7 @@ void UpgradeList::tellFailures()
         if (row.step == UpgradeStep::Waiting || row.isUnderWay() || !std::exchange(row.isAwaited, false))
             continue;
         if (row.hasFailed() && !isShown)
-            app.failures.tell(fillText(LoadText(2744), {row.device.PUName}), LoadText(quint32(row.step)));
+            app.failures.tell(nameOfUpgrade(row.device), LoadText(quint32(row.step)));
     }
 }
 

@@ -7,7 +7,6 @@
 
 #include "program/controls/empty_note.h"
 #include "program/controls/texts.h"
-#include "program/state/helpers.h"
 #include "program/state/rights.h"
 #include "support/base/seam.h"
 #include "support/base/text.h"

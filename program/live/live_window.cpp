@@ -6,11 +6,9 @@
 #include <QPointer>
 
 #include "program/controls/png_button.h"
-#include "program/controls/skin.h"
 #include "program/controls/texts.h"
 #include "program/live/screen_ptz.h"
 #include "program/live/zoom_window.h"
-#include "program/state/helpers.h"
 #include "program/state/media_path.h"
 #include "program/views/dragged_node.h"
 #include "support/base/seam.h"

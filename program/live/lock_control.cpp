@@ -8,7 +8,6 @@
 
 #include "mappage/tamsel.h"
 #include "program/controls/check_list.h"
-#include "program/controls/empty_note.h"
 #include "program/controls/texts.h"
 #include "program/live/map_preview.h"
 #include "program/state/rights.h"

@@ -2,7 +2,6 @@
 
 #include <QHBoxLayout>
 
-#include "program/controls/texts.h"
 #include "program/live/vehicle_routing_table.h"
 #include "support/base/time.h"
 

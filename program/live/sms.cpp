@@ -385,7 +385,9 @@ void CDlgSMS::showResult(const std::vector<VideoRequest>& failed, const std::vec
     for (const auto& [vehicles, text] : {std::pair(&failed, notDone), {&unknown, mayBeDone}}) {
         if (!vehicles->empty())
             lines += namesOf(*vehicles, mostNames) + u' ' + LoadText(text);
-        for (const VideoRequest& vehicle : isVisible() ? std::vector<VideoRequest>() : *vehicles)
+        if (isVisible())
+            continue;
+        for (const VideoRequest& vehicle : *vehicles)
             app.failures.tell(vehicle.PUName, LoadText(249) + u": "_s + LoadText(text));
     }
     tell(lines.join(u'\n'), Theme::Look::Error);

@@ -186,7 +186,7 @@ void DeviceModel::holdOrder(bool held)
 
 void DeviceModel::sortNow()
 {
-    emit layoutAboutToBeChanged();
+    emit layoutAboutToBeChanged(); // also while the order is held: channels may look different now
     const QModelIndexList before = persistentIndexList();
     if (!isOrderHeld) {
         for (const int parent : std::exchange(unsorted, {}))

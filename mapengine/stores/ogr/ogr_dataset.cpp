@@ -35,7 +35,6 @@ void OgrDataset::Destroy::operator()(OGRFeature* feature) const
 OgrDataset::OgrDataset(const QString& path, std::shared_ptr<const std::atomic<bool>> isUnwanted)
     : unwanted(std::move(isUnwanted)), path(path)
 {
-    open();
 }
 
 OgrDataset::~OgrDataset() = default;

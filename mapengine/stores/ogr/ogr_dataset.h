@@ -18,7 +18,7 @@ class OGRLayer;
 class OgrDataset : public IDataset
 {
 public:
-    /// Another thread may say that it isn't wanted any more.
+    /// Opens the file when it is first needed. Another thread may say that it isn't wanted any more.
     explicit OgrDataset(const QString& path, std::shared_ptr<const std::atomic<bool>> isUnwanted = {});
     ~OgrDataset() override;
 

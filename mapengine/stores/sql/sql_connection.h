@@ -71,9 +71,7 @@ protected:
     {
         static const QStringList guards = {QStringLiteral("SAVE"), QStringLiteral("RELEASE"),
                                            QStringLiteral("ROLLBACK")};
-        return std::none_of(guards.begin(), guards.end(), [&sql](const QString& word) {
-            return sql.startsWith(word, Qt::CaseInsensitive);
-        });
+        return !beginsWithOneOf(guards, sql);
     }
     /// To be called with every statement.
     void countWrites(const QString& sql)
@@ -81,9 +79,15 @@ protected:
         static const QStringList harmless = {QStringLiteral("SELECT"), QStringLiteral("PRAGMA"),
                                              QStringLiteral("BEGIN"), QStringLiteral("SAVEPOINT"),
                                              QStringLiteral("RELEASE")};
-        if (std::none_of(harmless.begin(), harmless.end(),
-                         [&sql](const QString& word) { return sql.startsWith(word, Qt::CaseInsensitive); }))
+        if (!beginsWithOneOf(harmless, sql))
             ++writes;
     }
     int writes = 0; ///< statements so far that may have changed something
+
+private:
+    static bool beginsWithOneOf(const QStringList& words, const QString& sql)
+    {
+        return std::any_of(words.begin(), words.end(),
+                           [&sql](const QString& word) { return sql.startsWith(word, Qt::CaseInsensitive); });
+    }
 };

@@ -91,12 +91,10 @@ void SqlDatabase::Begin(Editor who)
 
 void SqlDatabase::Commit(Editor who)
 {
-    const auto found = editors.find(who);
-    if (found == editors.end())
+    const auto edit = editors.extract(who);
+    if (edit.empty())
         return;
-    const bool undone = found->second;
-    editors.erase(found);
-    if (undone)
+    if (edit.mapped()) // undone
         throw StoreError{
             u"the edits were undone: the connection was lost, or another layer on it cancelled its own"_s};
     try {
@@ -125,12 +123,8 @@ void SqlDatabase::Rollback(Editor who)
         Commit(who);
         return;
     }
-    const auto found = editors.find(who);
-    if (found == editors.end())
-        return;
-    const bool undone = found->second;
-    editors.erase(found);
-    if (undone)
+    const auto edit = editors.extract(who);
+    if (edit.empty() || edit.mapped()) // undone already
         return;
     undoAll();
     execute(u"ROLLBACK"_s);
