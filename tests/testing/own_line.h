@@ -15,6 +15,7 @@ public:
     static void isolate()
     {
         isAlone = unshare(CLONE_NEWNET) == 0 || unshare(CLONE_NEWUSER | CLONE_NEWNET) == 0;
+        open();
     }
     /// False when this machine allows no network of the test's own.
     static bool open() { return isAlone && set(true); }

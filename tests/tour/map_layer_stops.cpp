@@ -107,7 +107,7 @@ void writeNetwork(const QString& path)
         }
     }
     for (const auto& store : {nodes, arcs})
-        answerTo([&store](auto done) { store->CommitEdit(done); });
+        save(*store);
 }
 
 void everyKind(Tour& tour)

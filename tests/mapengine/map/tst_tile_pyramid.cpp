@@ -42,6 +42,15 @@ static QImage quarters(const QSize& size)
     return picture;
 }
 
+/// Nothing else is drawn on the map.
+static CGeoTileLayer& addPyramid(CGeoMap& map)
+{
+    map.SetWaterPrintString({});
+    auto* layer = map.GetGeoLayerList()->AddLayer(std::make_unique<CGeoTileLayer>(map, u"pyramid"_s));
+    layer->SetTileProvider(std::make_unique<CFstreamProvider>());
+    return *layer;
+}
+
 void TilePyramidTest::unevenLevels()
 {
     QTemporaryDir root;
@@ -73,12 +82,10 @@ void TilePyramidTest::onTheMap()
     writePyramidLevel(root.path(), 1, quarters({150, 105}), 64, bound, "");
     writePyramidLevel(root.path(), 2, quarters({400, 280}), 100, bound, "");
     MapOnPaper map({400, 280});
-    map.SetWaterPrintString({});
-    auto* layer = map.GetGeoLayerList()->AddLayer(std::make_unique<CGeoTileLayer>(map, u"pyramid"_s));
-    layer->SetTileProvider(std::make_unique<CFstreamProvider>());
-    QVERIFY(layer->Open(root.path(), {}));
-    QTRY_VERIFY(layer->GetBound().valid);
-    map.AdjustToTileLayer(*layer);
+    CGeoTileLayer& layer = addPyramid(map);
+    QVERIFY(layer.Open(root.path(), {}));
+    QTRY_VERIFY(layer.GetBound().valid);
+    map.AdjustToTileLayer(layer);
     map.ShowLevel(2, {500, 350});
     const auto at = [&](double x, double y) {
         return map.Paint().pixel(map.PJtoDev(PointD(x, y)).toPoint());
@@ -98,11 +105,9 @@ void TilePyramidTest::missingLevels()
     writePyramidLevel(root.path(), 1, quarters({64, 64}), 64, {0, 0, 1000, 1000}, "");
     writePyramidLevel(root.path(), 6, quarters({2048, 2048}), 32, {0, 0, 1000, 1000}, "");
     MapOnPaper map({700, 700});
-    map.SetWaterPrintString({});
-    auto* layer = map.GetGeoLayerList()->AddLayer(std::make_unique<CGeoTileLayer>(map, u"pyramid"_s));
-    layer->SetTileProvider(std::make_unique<CFstreamProvider>());
-    QVERIFY(layer->Open(root.path(), {}));
-    QTRY_VERIFY(layer->GetBound().valid);
+    CGeoTileLayer& layer = addPyramid(map);
+    QVERIFY(layer.Open(root.path(), {}));
+    QTRY_VERIFY(layer.GetBound().valid);
     map.SetLevelScale(4, 0.6); // all 4,096 tiles of level 6 would show, a third as large as they are
     map.ShowLevel(4, {500, 500});
     map.Paint();
@@ -147,12 +152,10 @@ void TilePyramidTest::levelsThatDontMatch()
     QVERIFY(writeFile(finest, index));
 
     MapOnPaper map({256, 256});
-    map.SetWaterPrintString({});
-    auto* layer = map.GetGeoLayerList()->AddLayer(std::make_unique<CGeoTileLayer>(map, u"pyramid"_s));
-    layer->SetTileProvider(std::make_unique<CFstreamProvider>());
-    QVERIFY(layer->Open(root.path(), {}));
-    QTRY_VERIFY(layer->GetBound().valid);
-    map.AdjustToTileLayer(*layer);
+    CGeoTileLayer& layer = addPyramid(map);
+    QVERIFY(layer.Open(root.path(), {}));
+    QTRY_VERIFY(layer.GetBound().valid);
+    map.AdjustToTileLayer(layer);
     map.ShowLevel(1, {500, 500});
     const auto at = [&](double x, double y) {
         return map.Paint().pixel(map.PJtoDev(PointD(x, y)).toPoint());

@@ -14,6 +14,12 @@ QString answerTo(Ask ask)
     return answer.value_or(QStringLiteral("no answer"));
 }
 
+/// Ends an edit, and says why it could not be saved.
+inline QString save(CGeoDataProvider& store)
+{
+    return answerTo([&store](auto done) { store.CommitEdit(done); });
+}
+
 /// Copies every feature, and waits for it.
 inline ImportResult copy(CGeoDataProvider& source, CGeoDataProvider& target)
 {
@@ -30,6 +36,16 @@ inline std::shared_ptr<CGeoDataProvider> openDataset(const QString& path, const 
     if (!provider)
         qInfo() << error;
     return provider;
+}
+
+/// Runs statements as another program would, beside a table "any".
+inline void run(const QString& path, const QStringList& statements)
+{
+    const QString name = QStringLiteral("any");
+    QCOMPARE(CGeoDataProvider::CreateDataset(path, name, {}, {}, FeatureType::Point), QString());
+    const auto any = openDataset(path, name);
+    for (const QString& statement : statements)
+        QVERIFY2(any->ExecSql(statement), qPrintable(statement + QStringLiteral(": ") + any->GetError()));
 }
 
 inline CFeildDef makeFeild(const QString& name, FeildType type, int length = 0)

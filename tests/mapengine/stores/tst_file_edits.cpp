@@ -45,10 +45,6 @@ private:
             qWarning() << error;
         return openDataset(path, {});
     }
-    static QString save(CGeoDataProvider& store)
-    {
-        return answerTo([&](auto done) { store.CommitEdit(done); });
-    }
 
     QTemporaryDir folder;
 };

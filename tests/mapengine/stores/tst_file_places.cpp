@@ -106,7 +106,7 @@ void FilePlacesTest::datumsWithoutName()
     const auto store = openDataset(path, {});
     CGeoPoint origin({836694.05, 819069.8});
     QVERIFY(store->BeginEdit() && store->InsertElement(origin));
-    QCOMPARE(answerTo([&](auto done) { store->CommitEdit(done); }), QString());
+    QCOMPARE(save(*store), QString());
     const PointD place(114.181003, 22.310604);
     QVERIFY(isNear(placeHere(path), place) && isNear(FileOfOthers::PlaceIn(path), place));
 }
@@ -122,7 +122,7 @@ void FilePlacesTest::systemsWithGridFiles()
     const auto store = openDataset(path, {});
     CGeoPoint point({500000, 4500000});
     QVERIFY(store->BeginEdit() && store->InsertElement(point));
-    QCOMPARE(answerTo([&](auto done) { store->CommitEdit(done); }), QString());
+    QCOMPARE(save(*store), QString());
     QCOMPARE(store->GetAllFeatureId().size(), 1u);
 }
 
@@ -141,7 +141,7 @@ void FilePlacesTest::oneFarPoint()
         }
         CGeoPoint far({mistyped, 30.65});
         store->InsertElement(far);
-        QCOMPARE(answerTo([&](auto done) { store->CommitEdit(done); }), QString());
+        QCOMPARE(save(*store), QString());
         CGeoDataSets rows = store->FetchAll();
         for (const PointD& city : cities) {
             const CFeature* stored = rows.GetNext();

@@ -92,7 +92,7 @@ void MapFilesTest::editsReplaceTheFiles()
     QVERIFY(!add(u"too early"_s, 1));
     QVERIFY2(store.BeginEdit(), qPrintable(store.GetError()));
     QVERIFY2(add(u"望江楼"_s, 3.14159), qPrintable(store.GetError()));
-    QCOMPARE(answerTo([&](auto done) { store.CommitEdit(done); }), QString());
+    QCOMPARE(save(store), QString());
     QVERIFY(store.BeginEdit());
     QVERIFY(add(u"cancelled"_s, 2));
     // Longer than the field: kept whole, or refused.
@@ -102,7 +102,7 @@ void MapFilesTest::editsReplaceTheFiles()
     QVERIFY(store.BeginEdit());
     QVERIFY2(layer.UpdateAttribute(id, {{u"name"_s, FeildType::Char, u"水塔"_s}}),
              qPrintable(store.GetError()));
-    QCOMPARE(answerTo([&](auto done) { store.CommitEdit(done); }), QString());
+    QCOMPARE(save(store), QString());
 
     const auto again = openDataset(path, {});
     QCOMPARE(again->GetFeatureCount(), 1);
@@ -125,10 +125,10 @@ void MapFilesTest::othersChangeTheFiles()
     const auto a = openDataset(path, {}), b = openDataset(path, {});
     CGeoPoint point({1, 1});
     QVERIFY(a->BeginEdit() && b->BeginEdit() && a->InsertElement(point) && b->InsertElement(point));
-    QCOMPARE(answerTo([&](auto done) { a->CommitEdit(done); }), QString());
-    QVERIFY(answerTo([&](auto done) { b->CommitEdit(done); }) != QString()); // it would replace that of a
+    QCOMPARE(save(*a), QString());
+    QVERIFY(save(*b) != QString()); // it would replace that of a
     QVERIFY(a->BeginEdit() && a->InsertElement(point));
-    QCOMPARE(answerTo([&](auto done) { a->CommitEdit(done); }), QString());
+    QCOMPARE(save(*a), QString());
     QCOMPARE(b->GetAllFeatureId().size(), 2u);
 
     // Another program may write the values alone, and spell names in capitals.
@@ -136,7 +136,7 @@ void MapFilesTest::othersChangeTheFiles()
     QVERIFY(QFile::rename(path.chopped(3) + u"dbf"_s, values));
     QVERIFY(b->BeginEdit() && b->InsertElement(point));
     QVERIFY(writeFile(values, readFile(values).value_or(QByteArray()) + ' '));
-    QVERIFY(answerTo([&](auto done) { b->CommitEdit(done); }) != QString());
+    QVERIFY(save(*b) != QString());
 
     // Gone for a while, as on a disk that is pulled out.
     const QString away = path + u".away"_s;
@@ -231,7 +231,7 @@ void MapFilesTest::placesInNewFiles()
     }
     CGeoPoint far(outside);
     QVERIFY(!store->InsertElement(far));
-    QCOMPARE(answerTo([&](auto done) { store->CommitEdit(done); }), QString());
+    QCOMPARE(save(*store), QString());
     QCOMPARE(DefinitionOf(store->GetSpatialRef()), DefinitionOf(wanted.get()));
     CGeoDataSets rows = store->FetchAll();
     for (const PointD& place : places) {
@@ -296,7 +296,7 @@ void MapFilesTest::theFirstFeatureDecides()
         QVERIFY2(insert(*first, 1), qPrintable(store->GetError()));
         QVERIFY(!insert(other, 2));
         QVERIFY(insert(*first, 3));
-        QCOMPARE(answerTo([&](auto done) { store->CommitEdit(done); }), QString());
+        QCOMPARE(save(*store), QString());
         QCOMPARE(store->GetAllFeatureId().size(), 2u);
     }
 }
@@ -373,7 +373,7 @@ void MapFilesTest::valuesThatTheFileLacks()
         QVERIFY(!store->InsertElement(point, {value}));
         QVERIFY(!store->UpdateAttribute(id, {value}));
     }
-    QCOMPARE(answerTo([&](auto done) { store->CommitEdit(done); }), QString());
+    QCOMPARE(save(*store), QString());
     CGeoDataSets rows = store->FetchAll();
     QVERIFY(rows.GetNext());
     QCOMPARE(rows.GetFeildString(0).trimmed(), u"望江楼"_s);
@@ -440,7 +440,7 @@ void MapFilesTest::indexesOfOthers()
         QVERIFY(store->BeginEdit());
         CGeoPoint point({double(number), 1});
         QVERIFY(store->InsertElement(point, {{u"n"_s, FeildType::Integer, number}}));
-        QCOMPARE(answerTo([&](auto done) { store->CommitEdit(done); }), QString());
+        QCOMPARE(save(*store), QString());
         const GDALDatasetUniquePtr file{
             GDALDataset::Open(path.toUtf8().data(), GDAL_OF_VECTOR | GDAL_OF_UPDATE)};
         for (const char* index : {"CREATE SPATIAL INDEX ON indexed", "CREATE INDEX ON indexed USING n"}) {
@@ -471,7 +471,7 @@ void MapFilesTest::longChineseTexts()
                                              {fields[1].name, FeildType::Char, text},
                                              {fields[2].name, FeildType::Integer, 3},
                                              {fields[3].name, FeildType::Integer, 4}}));
-    QCOMPARE(answerTo([&](auto done) { stores[0]->CommitEdit(done); }), QString());
+    QCOMPARE(save(*stores[0]), QString());
     const ImportResult result = copy(*stores[0], *stores[1]);
     QVERIFY2(result.copied == 1, qPrintable(result.reason + result.error));
     CGeoDataSets rows = stores[1]->FetchAll();
@@ -505,7 +505,7 @@ void MapFilesTest::textsOfGb2312()
         const auto store = openDataset(path, {});
         QVERIFY(store->BeginEdit());
         QVERIFY(store->InsertElement(point, {{u"name"_s, FeildType::Char, u"ABCDEF"_s}}));
-        QCOMPARE(answerTo([&](auto done) { store->CommitEdit(done); }), QString());
+        QCOMPARE(save(*store), QString());
     }
     const QString values = path.chopped(3) + (isTable ? u"dat"_s : u"dbf"_s);
     const QByteArray old = toGbk(u"李喆路"_s);
@@ -522,7 +522,7 @@ void MapFilesTest::textsOfGb2312()
     QCOMPARE(rows.GetFeildString(0), u"李喆路"_s);
     QVERIFY(store->BeginEdit());
     QVERIFY(store->UpdateAttribute(point.GetGraphID(), {{u"kind"_s, FeildType::Char, u"住宅"_s}}));
-    QCOMPARE(answerTo([&](auto done) { store->CommitEdit(done); }), QString());
+    QCOMPARE(save(*store), QString());
     const QByteArray bytes = readFile(values).value_or(QByteArray());
     QVERIFY(bytes.contains(old) && bytes.contains(toGbk(u"住宅"_s)));
 }
@@ -556,7 +556,7 @@ void MapFilesTest::oldTexts()
     QVERIFY(old->BeginEdit());
     QVERIFY(!old->UpdateAttribute(0, {{u"name"_s, FeildType::Char, u"한강"_s}}));
     QVERIFY(old->UpdateAttribute(0, {{u"name"_s, FeildType::Char, u"联通"_s}}));
-    QCOMPARE(answerTo([&](auto done) { old->CommitEdit(done); }), QString());
+    QCOMPARE(save(*old), QString());
     QFile table(folder.filePath(u"old.dbf"_s));
     QVERIFY(table.open(QIODevice::ReadOnly));
     QVERIFY(table.readAll().contains(toGbk(u"联通"_s)));
@@ -592,7 +592,7 @@ void MapFilesTest::oldSpatialiteFiles()
     CGeoPoint point({116, 39});
     QVERIFY2(old->InsertElement(point, {{u"name"_s, FeildType::Char, u"望江楼"_s}}),
              qPrintable(old->GetError()));
-    QCOMPARE(answerTo([&](auto done) { old->CommitEdit(done); }), QString());
+    QCOMPARE(save(*old), QString());
     QVERIFY(old->QueryDataByBound({115, 38, 117, 40}).GetNext());
 }
 
@@ -608,7 +608,7 @@ void MapFilesTest::refusedShapesCostNoOthers()
     QVERIFY(store->BeginEdit() && store->InsertElement(point));
     QVERIFY(!store->InsertElement(nested));
     QVERIFY2(store->InsertElement(next), qPrintable(store->GetError()));
-    QCOMPARE(answerTo([&](auto done) { store->CommitEdit(done); }), QString());
+    QCOMPARE(save(*store), QString());
     QCOMPARE(store->GetAllFeatureId().size(), 2u);
 }
 
@@ -625,7 +625,7 @@ void MapFilesTest::olmuFiles()
             CGeoPoint point({double(x), 0});
             QVERIFY(store->InsertElement(point, {{u"name"_s, FeildType::Char, name}}));
         }
-        QCOMPARE(answerTo([&](auto done) { store->CommitEdit(done); }), QString());
+        QCOMPARE(save(*store), QString());
     }
     QVERIFY(QFile::copy(path, olmu));
     const auto store = openDataset(olmu, {});
@@ -659,7 +659,7 @@ void MapFilesTest::othersReadOurs()
         QVERIFY(store->BeginEdit());
         CGeoPoint point({116.5, 39.5});
         QVERIFY2(store->InsertElement(point, everyValue(u"望江楼"_s, {})), qPrintable(store->GetError()));
-        QCOMPARE(answerTo([&](auto done) { store->CommitEdit(done); }), QString());
+        QCOMPARE(save(*store), QString());
 
         const QString name = path.startsWith(u"NetData"_s)
                                  ? u"PG:host='%1' user=mapper dbname=postgres"_s.arg(server.GetFolder())

@@ -255,8 +255,8 @@ void RoadNetworkTest::olmuFiles()
         QVERIFY(points->InsertElement(node));
         CGeoPolyLine arc{CCoordSequence({{1, 2}, {3, 4}})};
         QVERIFY(lines->InsertElement(arc, {{u"Snode"_s, FeildType::Integer, qint64(node.GetGraphID())}}));
-        QCOMPARE(answerTo([&](auto done) { lines->CommitEdit(done); }), QString());
-        QCOMPARE(answerTo([&](auto done) { points->CommitEdit(done); }), QString());
+        QCOMPARE(save(*lines), QString());
+        QCOMPARE(save(*points), QString());
     }
     QVERIFY(QFile::rename(arcs, path(u"old.SSA"_s)) && QFile::rename(nodes, path(u"old_n.ssn"_s)));
     MapOnPaper map({100, 100});

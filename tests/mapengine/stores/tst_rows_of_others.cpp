@@ -23,14 +23,6 @@ private slots:
     void systemsOfRows();
 
 private:
-    /// Runs statements as another program would.
-    static void run(const QString& path, const QStringList& statements)
-    {
-        QCOMPARE(CGeoDataProvider::CreateDataset(path, u"any"_s, {}, {}, FeatureType::Point), QString());
-        const auto any = openDataset(path, u"any"_s);
-        for (const QString& statement : statements)
-            QVERIFY2(any->ExecSql(statement), qPrintable(statement + u": "_s + any->GetError()));
-    }
     /// The first column of what a query gives.
     static QStringList ask(const QString& path, const QString& sql)
     {
@@ -41,10 +33,6 @@ private:
         if (!rows.GetError().isEmpty())
             qWarning() << rows.GetError();
         return all;
-    }
-    static QString save(CGeoDataProvider& store)
-    {
-        return answerTo([&](auto done) { store.CommitEdit(done); });
     }
 
     QTemporaryDir folder;

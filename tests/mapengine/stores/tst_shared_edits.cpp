@@ -59,10 +59,6 @@ private:
         CGeoPoint point({1, 1});
         return store.InsertElement(point);
     }
-    static QString save(CGeoDataProvider& store)
-    {
-        return answerTo([&](auto done) { store.CommitEdit(done); });
-    }
 
     QTemporaryDir folder;
     std::unique_ptr<PostgisServer> server = std::make_unique<PostgisServer>();

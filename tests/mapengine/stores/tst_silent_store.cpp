@@ -66,7 +66,7 @@ void SilentStoreTest::serverFreezesAndDies()
     QCOMPARE(map->errors, QStringList());
     QVERIFY(below->GetDataProvider()->BeginEdit());
     addSquare(below, 60, red);
-    QCOMPARE(answerTo([&](auto done) { below->GetDataProvider()->CommitEdit(done); }), QString());
+    QCOMPARE(save(*below->GetDataProvider()), QString());
     CGeoVectLayer* above = map->GetGeoLayerList()->AddLayer(CGeoVectLayer::CreateMemLayer(*map, u"above"_s));
     addSquare(above, 20, blue);
     map->RedrawMap();
@@ -151,7 +151,7 @@ void SilentStoreTest::editsComeBack()
     startAnew();
     QVERIFY2(store->BeginEdit(), qPrintable(store->GetError()));
     startAnew();
-    const QString error = answerTo([&](auto done) { store->CommitEdit(done); });
+    const QString error = save(*store);
     QVERIFY2(error.contains(u"perhaps"_s), qPrintable(error));
     server.Signal(SIGSTOP);
     QVERIFY(!store->BeginEdit());
@@ -170,7 +170,7 @@ void SilentStoreTest::stoppedQueriesFail()
     const auto store = openDataset(server.GetConnection(), u"points"_s);
     QVERIFY(store->BeginEdit());
     QVERIFY(store->ExecSql(u"SET statement_timeout = 100"_s));
-    QCOMPARE(answerTo([&](auto done) { store->CommitEdit(done); }), QString());
+    QCOMPARE(save(*store), QString());
     for (const QString& sql : {u"SELECT pg_sleep(9)"_s, u"SELECT pg_terminate_backend(pg_backend_pid())"_s}) {
         const CGeoDataSets rows = store->QueryAttribute(sql);
         QTRY_VERIFY(rows.IsReady());

@@ -91,7 +91,7 @@ void StoreCopiesTest::townThroughAllStores()
                     QVERIFY2(target->InsertElement(*own, everyValue(own->GetLabel(), own->GetLabel2())),
                              qPrintable(target->GetError()));
                 }
-                QCOMPARE(answerTo([&](auto done) { target->CommitEdit(done); }), QString());
+                QCOMPARE(save(*target), QString());
             } else {
                 const ImportResult result = copy(*layer->GetDataProvider(), *target);
                 QCOMPARE(result.error, QString());
@@ -151,7 +151,7 @@ void StoreCopiesTest::longNamesOfFields()
             QVERIFY(store->InsertElement(point, {{fields[0].name, FeildType::Char, u"420106"_s},
                                                  {fields[1].name, FeildType::Integer, 7},
                                                  {fields[2].name, FeildType::Integer, 8}}));
-            QCOMPARE(answerTo([&](auto done) { store->CommitEdit(done); }), QString());
+            QCOMPARE(save(*store), QString());
         }
         CGeoDataSets rows = store->FetchAll();
         QVERIFY(rows.GetNext());
@@ -196,7 +196,7 @@ void StoreCopiesTest::signsInNamesOfFields()
         values.push_back({field.name, field.type, qint64(values.size())});
     CGeoPoint point({1, 1});
     QVERIFY(rivers->BeginEdit() && rivers->InsertElement(point, values));
-    QCOMPARE(answerTo([&](auto done) { rivers->CommitEdit(done); }), QString());
+    QCOMPARE(save(*rivers), QString());
     for (const QString& target : {u"copy.dbx"_s, u"copy.shp"_s, u"copy.tab"_s}) {
         const QString copied = folder.filePath(target);
         QCOMPARE(CGeoDataProvider::CreateDataset(copied, u"copy"_s, fields, {}, FeatureType::Point),
@@ -230,7 +230,7 @@ void StoreCopiesTest::someAreRefused()
         QVERIFY(many->InsertElement(i == 1500 ? static_cast<CFeature&>(line) : point,
                                     {{u"name"_s, FeildType::Char, name}}));
     }
-    QCOMPARE(answerTo([&](auto done) { many->CommitEdit(done); }), QString());
+    QCOMPARE(save(*many), QString());
 
     QCOMPARE(
         CGeoDataProvider::CreateDataset(server->GetConnection(), u"many"_s, shorter, {}, FeatureType::Point),

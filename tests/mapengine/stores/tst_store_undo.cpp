@@ -216,7 +216,7 @@ void StoreUndoTest::goesOnBeforeWhatLasts()
                last = draw(folder.filePath(file));
     QVERIFY(first && last && first->GetFeatureCount() == 1 && last->GetFeatureCount() == 1);
     if (saved)
-        QCOMPARE(answerTo([&](auto done) { last->CommitEdit(done); }), QString());
+        QCOMPARE(save(*last), QString());
     QVERIFY(!editedAgain || last->BeginEdit());
     while (map.GetUnReManager().Undo())
         ;

@@ -52,6 +52,17 @@ QStringList partsOf(const CFeature& feature)
     return parts;
 }
 
+/// Another dataset in the store of the current row of everyStore_data().
+Provider newDataset(const QString& name, FeatureType type)
+{
+    QFETCH(QString, path);
+    QFETCH(const bool, several);
+    const QString dataset = several ? name : u"maindata"_s;
+    path.replace(u"Town.DB"_s, name + u".DB"_s);
+    [&] { QCOMPARE(CGeoDataProvider::CreateDataset(path, dataset, {}, {}, type), QString()); }();
+    return openDataset(path, dataset);
+}
+
 } // namespace
 
 class StoresTest : public Test
@@ -148,7 +159,7 @@ void StoresTest::everyStore()
     QVERIFY2(places->InsertElement(next), qPrintable(places->GetError()));
     const int third = next.GetGraphID();
     QVERIFY(third != 1 && third != 7);
-    QCOMPARE(answerTo([&](auto done) { places->CommitEdit(done); }), QString());
+    QCOMPARE(save(*places), QString());
 
     // What is there, also after opening it anew.
     places.reset();
@@ -214,7 +225,7 @@ void StoresTest::everyStore()
     }
     // A query that is refused takes no edits with it.
     QVERIFY(!places->QueryAttribute(u"SELECT nothing FROM nowhere"_s).FetchNext());
-    QCOMPARE(answerTo([&](auto done) { places->CommitEdit(done); }), QString());
+    QCOMPARE(save(*places), QString());
     QVERIFY(places->BeginEdit());
     QVERIFY(places->RemoveAll());
     places->CancelEdit();
@@ -261,7 +272,7 @@ void StoresTest::sharedTransaction()
     point.SetGraphID(-1);
     QVERIFY(b->InsertElement(point));
     b->CancelEdit();
-    QVERIFY(answerTo([&](auto done) { a->CommitEdit(done); }) != QString());
+    QVERIFY(save(*a) != QString());
     QCOMPARE(idsOf(a->FetchAll()), Ids());
 
     // Who has changed nothing takes nothing with it.
@@ -271,15 +282,15 @@ void StoresTest::sharedTransaction()
     const auto steps = a->GetHistory().Now();
     b->CancelEdit();
     QVERIFY(!steps.expired());
-    QCOMPARE(answerTo([&](auto done) { a->CommitEdit(done); }), QString());
+    QCOMPARE(save(*a), QString());
     QVERIFY(a->BeginEdit() && a->RemoveAll());
-    QCOMPARE(answerTo([&](auto done) { a->CommitEdit(done); }), QString());
+    QCOMPARE(save(*a), QString());
 
     // A commit ends no edit of another one.
     QVERIFY(a->BeginEdit() && b->BeginEdit());
     point.SetGraphID(-1);
     QVERIFY(a->InsertElement(point));
-    QCOMPARE(answerTo([&](auto done) { a->CommitEdit(done); }), QString());
+    QCOMPARE(save(*a), QString());
     point.SetGraphID(-1);
     QVERIFY(b->InsertElement(point));
     b->CancelEdit();
@@ -290,18 +301,14 @@ void StoresTest::sharedTransaction()
 /// Although what was read for a part of the map is kept.
 void StoresTest::searchesSeeEveryChange()
 {
-    QFETCH(QString, path);
-    QFETCH(const bool, several);
-    const QString name = several ? u"seen"_s : u"maindata"_s;
-    path.replace(u"Town.DB"_s, u"Seen.DB"_s);
-    QCOMPARE(CGeoDataProvider::CreateDataset(path, name, {}, {}, FeatureType::Point), QString());
-    const Provider places = openDataset(path, name);
+    QFETCH(const QString, path);
+    const Provider places = newDataset(u"seen"_s, FeatureType::Point);
     const auto found = [&places](double size) {
         return idsOf(places->QueryDataByBound({0, 0, size, size}, QStringList())).size();
     };
     CGeoPoint point({1, 1});
     QVERIFY(places->BeginEdit() && places->InsertElement(point));
-    QCOMPARE(answerTo([&](auto done) { places->CommitEdit(done); }), QString());
+    QCOMPARE(save(*places), QString());
     QCOMPARE(found(10), 1u);
     QCOMPARE(found(10), 1u);
     QCOMPARE(found(0.5), 0u);
@@ -327,12 +334,7 @@ void StoresTest::searchesSeeEveryChange()
 /// What is drawn is one area; datasets often want several.
 void StoresTest::shapesFitTheirDataset()
 {
-    QFETCH(QString, path);
-    QFETCH(const bool, several);
-    const QString name = several ? u"areas"_s : u"maindata"_s;
-    path.replace(u"Town.DB"_s, u"Areas.DB"_s);
-    QCOMPARE(CGeoDataProvider::CreateDataset(path, name, {}, {}, FeatureType::MultiPolygon), QString());
-    const Provider areas = openDataset(path, name);
+    const Provider areas = newDataset(u"areas"_s, FeatureType::MultiPolygon);
     QVERIFY(areas->BeginEdit());
     CGeoPolygon area = CGeoPolygon::CreateRectangle({0, 0, 2, 1}), nothing;
     QVERIFY2(areas->InsertElement(area), qPrintable(areas->GetError()));
@@ -345,12 +347,7 @@ void StoresTest::shapesFitTheirDataset()
 
 void StoresTest::collectionsStayWhole()
 {
-    QFETCH(QString, path);
-    QFETCH(const bool, several);
-    const QString name = several ? u"mixed"_s : u"maindata"_s;
-    path.replace(u"Town.DB"_s, u"Mixed.DB"_s);
-    QCOMPARE(CGeoDataProvider::CreateDataset(path, name, {}, {}, FeatureType::None), QString());
-    const Provider mixed = openDataset(path, name);
+    const Provider mixed = newDataset(u"mixed"_s, FeatureType::None);
     QVERIFY(mixed->BeginEdit());
     CGeoCollection collection;
     CGeoMultiPolygon areas;
@@ -394,7 +391,7 @@ void StoresTest::slowStepsAreTakenBack()
         longestWait = 60s;
         bool isBack = false;
         QTRY_VERIFY_WITH_TIMEOUT(isBack || (isBack = slow->InsertElement(point, value(2))), 60000);
-        QCOMPARE(answerTo([&](auto done) { slow->CommitEdit(done); }), QString());
+        QCOMPARE(save(*slow), QString());
         CGeoDataSets sum = slow->QueryAttribute(u"SELECT sum(n) AS s FROM slow"_s);
         QVERIFY(sum.FetchNext());
         QCOMPARE(sum.GetFeildInt(0), 3);

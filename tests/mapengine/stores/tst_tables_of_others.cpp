@@ -40,14 +40,6 @@ private:
             paths << server->GetConnection();
         return paths;
     }
-    /// Runs statements as another program would.
-    static void run(const QString& path, const QStringList& statements)
-    {
-        QCOMPARE(CGeoDataProvider::CreateDataset(path, u"any"_s, {}, {}, FeatureType::Point), QString());
-        const Provider any = openDataset(path, u"any"_s);
-        for (const QString& statement : statements)
-            QVERIFY2(any->ExecSql(statement), qPrintable(statement + u": "_s + any->GetError()));
-    }
     /// Where its points lie.
     static std::vector<double> placesIn(const CGeoDataProvider& store, CGeoDataSets rows)
     {
@@ -137,7 +129,7 @@ void TablesOfOthersTest::fieldsOfCopies()
     QVERIFY(source->BeginEdit() && source->InsertElement(point, {{u"gid"_s, FeildType::Integer, 77},
                                                                  {u"xmin"_s, FeildType::Integer, 78},
                                                                  {u"gid_1"_s, FeildType::Integer, 79}}));
-    QCOMPARE(answerTo([&](auto done) { source->CommitEdit(done); }), QString());
+    QCOMPARE(save(*source), QString());
     for (const QString& path : paths()) {
         QCOMPARE(
             CGeoDataProvider::CreateDataset(path, u"taken"_s, source->GetFeildList(), {}, FeatureType::Point),
@@ -178,12 +170,12 @@ void TablesOfOthersTest::columnsGoMeanwhile()
         QVERIFY(changing->BeginEdit() &&
                 changing->InsertElement(
                     point, {{u"kept"_s, FeildType::Char, u"a"_s}, {u"lost"_s, FeildType::Char, u"b"_s}}));
-        QCOMPARE(answerTo([&](auto done) { changing->CommitEdit(done); }), QString());
+        QCOMPARE(save(*changing), QString());
         run(path, {u"ALTER TABLE changing DROP COLUMN lost"_s});
         QVERIFY(changing->BeginEdit());
         point.SetPoint({1.5, 1});
         QVERIFY2(changing->UpdateFeature(point), qPrintable(changing->GetError()));
-        QCOMPARE(answerTo([&](auto done) { changing->CommitEdit(done); }), QString());
+        QCOMPARE(save(*changing), QString());
         for (int i = 0; i < 2; ++i) {
             CGeoDataSets rows = changing->QueryDataByBound({0, 0, 2, 2});
             QVERIFY2(rows.GetNext(), qPrintable(rows.GetError()));
@@ -253,7 +245,7 @@ void TablesOfOthersTest::countAfterLostCommit()
                 ->QueryAttribute(u"SELECT pg_terminate_backend(pid) FROM pg_stat_activity WHERE "
                                  "pid<>pg_backend_pid() AND datname='postgres'"_s)
                 .FetchNext());
-    QVERIFY(!answerTo([&](auto done) { cut->CommitEdit(done); }).isEmpty());
+    QVERIFY(!save(*cut).isEmpty());
     QTRY_COMPARE_WITH_TIMEOUT(cut->GetFeatureCount(), 0, 20'000);
 }
 

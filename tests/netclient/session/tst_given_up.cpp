@@ -55,11 +55,7 @@ public:
     static void initMain() { OwnLine::isolate(); }
 
 private slots:
-    void initTestCase()
-    {
-        OwnLine::open();
-        Clock::advance(1ms); // threads look at the clock often from now on
-    }
+    void initTestCase() { Clock::advance(1ms); } // threads look at the clock often from now on
     void tellsWhatBecameOfAnOrder_data();
     void tellsWhatBecameOfAnOrder();
     void nothingArrivesLate_data();

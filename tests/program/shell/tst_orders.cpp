@@ -198,7 +198,6 @@ public:
 private slots:
     void initTestCase()
     {
-        OwnLine::open();
         Clock::advance(1ms); // threads look at the clock often from now on
         Theme::apply();
     }

@@ -1,4 +1,3 @@
-
 #include <QTemporaryDir>
 
 #include "support/base/background.h"
