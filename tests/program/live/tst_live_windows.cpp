@@ -484,7 +484,9 @@ void LiveWindowsTest::popupShowsOneDeviceAfterTheOther()
     client.app.devices.SetDeviceState(vehicle, false);
     popup.RemoveAlarm(other);
     QVERIFY(!popup.isVisible() && !video->isOpen());
-    QTRY_COMPARE(client.platform.streamCount(), 0);
+    // A stream that was just being opened may still reach the platform, and end there at once.
+    QVERIFY(waitForBackground(60s));
+    QVERIFY(QTest::qWaitFor([&client] { return client.platform.streamCount() == 0; }, 60'000));
 }
 
 void LiveWindowsTest::talks()
