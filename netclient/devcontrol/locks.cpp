@@ -7,6 +7,15 @@
 using namespace Qt::StringLiterals;
 
 namespace {
+/// Ok when the platform answers right now. One that stands still is sent orders all the same, and would carry
+/// them out whenever it goes on: nothing may be unsealed when nobody stands there any more.
+KestriloResult wake(LibInstance& instance)
+{
+    const KestriloResult result = SessionRequest(instance, "CU_HeartBeat").addUser().fetch().result;
+    setUnknown(false); // a question changes nothing
+    return result == KestriloResult::NoAnswer ? KestriloResult::SendFailed : result;
+}
+
 KestriloResult commandLocks(LibInstance& instance, const VideoRequest& vehicle, const LockSelection& locks,
                             QByteArrayView command, const std::function<bool()>& maySend)
 {
@@ -55,14 +64,21 @@ KestriloResult SetValueLock(LibInstance& instance, const VideoRequest& vehicle, 
 KestriloResult GetValueLock(LibInstance& instance, const VideoRequest& vehicle, const LockSelection& locks,
                             const std::function<bool()>& maySend)
 {
-    return commandLocks(instance, vehicle, locks, "LkCtrlCMDUNLock", maySend);
+    const KestriloResult awake = wake(instance);
+    return awake == KestriloResult::Ok ? commandLocks(instance, vehicle, locks, "LkCtrlCMDUNLock", maySend)
+                                       : awake;
 }
 
-KestriloResult BatchCMDUNLock(LibInstance& instance, const QString& request)
+KestriloResult BatchCMDUNLock(LibInstance& instance, const QString& request,
+                              const std::function<bool()>& maySend)
 {
     constexpr qsizetype longest = 10'239;
     if (request.toUtf8().size() > longest)
         return KestriloResult::Failed;
+    if (const KestriloResult awake = wake(instance); awake != KestriloResult::Ok)
+        return awake;
+    if (maySend && !maySend())
+        return KestriloResult::SendFailed;
     return SessionRequest(instance, "BatchLkCtrlCMDUNLock").addUser().addPairs(request).ask().result;
 }
 

@@ -17,7 +17,8 @@ KESTRILO_EXPORT KestriloResult GetValueLock(LibInstance& instance, const VideoRe
                                             const LockSelection& locks,
                                             const std::function<bool()>& maySend = {});
 /// Releases locks for drivers' cards: "PUID=...&ICCardID=...", again and again. At most 10,239 bytes.
-KESTRILO_EXPORT KestriloResult BatchCMDUNLock(LibInstance& instance, const QString& request);
+KESTRILO_EXPORT KestriloResult BatchCMDUNLock(LibInstance& instance, const QString& request,
+                                              const std::function<bool()>& maySend = {});
 
 KESTRILO_EXPORT Answer<LockStateRecord> QueryRealTimeLockState(LibInstance& instance,
                                                                const VideoRequest& vehicle);

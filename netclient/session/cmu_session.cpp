@@ -36,7 +36,7 @@ QString passwordDigest(const Credentials& credentials, int seq, const QString& l
 Outbox::Kind kindOf(QByteArrayView command)
 {
     const bool asks = command.startsWith("Query") || command.startsWith("Get") || command.startsWith("GET") ||
-                      command.endsWith("Req");
+                      command.endsWith("Req") || command == "CU_HeartBeat";
     return asks ? Outbox::Kind::Question : Outbox::Kind::Order;
 }
 

@@ -108,7 +108,7 @@ sending(LibInstance& library, const std::vector<LockOrder*>& orders)
         pairs.append(u"PUID="_s + order->vehicle.PUID.device().text() + u"&ICCardID="_s +
                      QString::fromLatin1(QUrl::toPercentEncoding(order->ICCardID)));
     return [&library, request = pairs.join(u'&')](const auto& maySend) {
-        return maySend() ? BatchCMDUNLock(library, request) : KestriloResult::SendFailed;
+        return BatchCMDUNLock(library, request, maySend);
     };
 }
 } // namespace
