@@ -122,6 +122,7 @@ LockOrders::LockOrders(CDunmarrowApp& app) : app(app)
     });
     connect(&app.locks, &VehicleLocks::changed, this, &LockOrders::judgeAll);
     connect(&app.locks, &VehicleLocks::unanswered, this, &LockOrders::judgeAll);
+    connect(&app.events, &EventDispatcher::locksReported, this, &LockOrders::takeBack);
     connect(&app.drivers, &WaitingDrivers::changed, this, [this] { tell(true); });
 }
 
@@ -371,9 +372,16 @@ void LockOrders::judge(LockOrder& order)
     const bool isNews = report && report->learned >= order.answered;
     std::optional<bool> followed = isNews ? isFollowed(order, report->state) : std::nullopt;
     const milliseconds since = Clock::steady() - order.answered;
+    if (order.stage != Stage::Checking) {
+        // Locks that stand otherwise by now tell nothing: somebody may have moved them again.
+        if (followed == true && since < slowest)
+            end(order, Stage::Done);
+        if (since >= slowest)
+            order.watch.reset();
+        return;
+    }
     const milliseconds toMove = moving(order.answer);
-    const bool isOpen = order.stage == Stage::Checking || order.stage == Stage::NotKnown;
-    if (isOpen && followed == false && !isRefused(order) && report->learned - order.answered < toMove) {
+    if (followed == false && !isRefused(order) && report->learned - order.answered < toMove) {
         if (!std::exchange(order.isAskedAgain, true))
             QTimer::singleShot(toMove + 100ms, Qt::PreciseTimer, this, [this, vehicle = order.vehicle.PUID] {
                 if (!app.locks.ask(vehicle))
@@ -383,15 +391,29 @@ void LockOrders::judge(LockOrder& order)
             return;
         followed.reset(); // it was asked again, and didn't answer
     }
-    if (!followed) {
-        if (order.stage == Stage::Checking)
-            end(order, isRefused(order) ? Stage::NotDone : Stage::NotKnown);
-        return;
-    }
-    const bool isOver = (order.stage == Stage::Done && since >= settling) ||
-                        (order.stage == Stage::NotDone && since >= slowest);
-    if (!isOver)
+    if (!followed)
+        end(order, isRefused(order) ? Stage::NotDone : Stage::NotKnown);
+    else
         end(order, *followed ? Stage::Done : Stage::NotDone);
+}
+
+void LockOrders::takeBack(const AlarmInfo& alarm)
+{
+    const LockReport* report = app.locks.find(alarm.PUID);
+    std::array<bool, 2> isChanged{};
+    for (LockOrder& order : orders) {
+        const bool hasFailed = alarm.kind == AlarmKind::LockSilent ||
+                               (alarm.kind == AlarmKind::LockSealingFailed && order.kind == Kind::Seal);
+        if (!hasFailed || order.stage != Stage::Done || !isOf(order, alarm.PUID) || !report ||
+            isFollowed(order, report->state) != false || Clock::steady() - order.answered >= settling)
+            continue;
+        end(order, Stage::NotDone);
+        isChanged[isForCard(order)] = true;
+    }
+    for (const bool forCards : {false, true}) {
+        if (isChanged[forCards])
+            tell(forCards);
+    }
 }
 
 /// An open window shows it. What none shows becomes a note.

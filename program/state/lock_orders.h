@@ -56,7 +56,8 @@ struct LockOrder
 
 /// All orders to locks, for whichever window. They go out one vehicle after the other, and those for drivers'
 /// cards beside them, up to 50 at once; none waits for a thread. What came of an order is what the vehicle
-/// says afterwards, and is kept until it was read. A later report corrects it.
+/// says afterwards, and is kept until it was read. A later report may tell that it was done after all; but
+/// what was done, or may have been, only fails when the vehicle says so.
 ///
 /// An order to unseal isn't sent once 15 s have passed since it was given, or since a vehicle last answered.
 /// GUI thread.
@@ -120,6 +121,7 @@ private:
     void takeAnswer(Lane& lane, std::optional<OrderResult> answer);
     void judgeAll(const DeviceId& vehicle);
     void judge(LockOrder& order);
+    void takeBack(const AlarmInfo& alarm);
     void tell(bool forCards);
 
     CDunmarrowApp& app;

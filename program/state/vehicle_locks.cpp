@@ -1,7 +1,5 @@
 #include "program/state/vehicle_locks.h"
 
-#include <unordered_set>
-
 #include "netclient/devcontrol/locks.h"
 #include "program/controls/texts.h"
 #include "program/state/device_tree.h"
@@ -9,6 +7,7 @@
 #include "support/base/text.h"
 #include "support/base/time.h"
 
+using namespace std::chrono_literals;
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -63,6 +62,14 @@ VehicleLocks::VehicleLocks(LibInstance& library, const CManageList& devices, con
     connect(&intake, &NotificationIntake::resumed, this, &VehicleLocks::forgetAll);
     // Only now it is known who is on line after an outage.
     connect(&deviceTree, &DeviceTree::loaded, this, &VehicleLocks::askAllWatched);
+    nextTry.setSingleShot(true);
+    nextTry.setInterval(5s);
+    connect(&nextTry, &QTimer::timeout, this, [this] {
+        for (const DeviceId& vehicle : std::exchange(silent, {})) {
+            if (isWatched(vehicle) && !isAsked(vehicle))
+                ask(vehicle);
+        }
+    });
 }
 
 VehicleLocks::~VehicleLocks()
@@ -121,6 +128,9 @@ void VehicleLocks::takeAnswer(const DeviceId& vehicle, const Answer<LockStateRec
         return learn(vehicle, answer->state, answer->Time);
     if (question.isDoubtful && reports.erase(vehicle))
         emit changed(vehicle);
+    silent.insert(vehicle);
+    if (!nextTry.isActive())
+        nextTry.start();
     emit unanswered(vehicle);
 }
 
@@ -195,10 +205,15 @@ std::shared_ptr<void> VehicleLocks::watch(const DeviceId& vehicle)
     return kept;
 }
 
-void VehicleLocks::askWatched(const DeviceId& vehicle)
+bool VehicleLocks::isWatched(const DeviceId& vehicle) const
 {
     const auto watch = watched.find(vehicle);
-    if (watch != watched.end() && !watch->second.expired() && !find(vehicle) && !isAsked(vehicle))
+    return watch != watched.end() && !watch->second.expired();
+}
+
+void VehicleLocks::askWatched(const DeviceId& vehicle)
+{
+    if (isWatched(vehicle) && !find(vehicle) && !isAsked(vehicle))
         ask(vehicle);
 }
 

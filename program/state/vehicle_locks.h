@@ -1,8 +1,10 @@
 #pragma once
 
 #include <unordered_map>
+#include <unordered_set>
 
 #include <QObject>
+#include <QTimer>
 
 #include "netclient/session/session.h"
 #include "program/state/group_requests.h"
@@ -60,7 +62,7 @@ public:
     bool isAsked(const DeviceId& vehicle) const { return questions.contains(vehicle.device()); }
 
     /// As long as somebody keeps this, the vehicle is asked whenever nothing is known of it and it can
-    /// answer.
+    /// answer, and again after each question that brought no answer.
     [[nodiscard]] std::shared_ptr<void> watch(const DeviceId& vehicle);
 
     /// The user signs out.
@@ -86,6 +88,7 @@ private:
     void forget(const DeviceId& vehicle);
     void forgetAll();
     void giveUp(const DeviceId& vehicle);
+    bool isWatched(const DeviceId& vehicle) const;
     void askWatched(const DeviceId& vehicle);
     void askAllWatched();
 
@@ -95,5 +98,7 @@ private:
     std::unordered_map<DeviceId, LockReport> reports;
     std::unordered_map<DeviceId, Question> questions;
     std::unordered_map<DeviceId, std::weak_ptr<void>> watched;
+    std::unordered_set<DeviceId> silent; ///< since their last questions
+    QTimer nextTry;
     GroupRequests requests;
 };

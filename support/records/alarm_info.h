@@ -21,6 +21,7 @@ enum : int
     LeftRoute = 1577,
     LockState = 1648, ///< no alarm
     LockAlarm = 1649, ///< to 1666
+    LockSilent = 1651,
     LockFault = 1654,
     LockSealingFailed = 1655,
     LockCardUsed = 1664,
