@@ -48,13 +48,14 @@ Answer<PuUpgradeQuery_t> GetPuUpgradeInfo(LibInstance& instance, const VideoRequ
     return PuUpgradeQuery_t{texts->at(0), texts->at(1), texts->at(2), texts->at(3).toInt()};
 }
 
-KestriloResult SetPuUpgrade(LibInstance& instance, const VideoRequest& device, const QString& filePath)
+KestriloResult SetPuUpgrade(LibInstance& instance, const VideoRequest& device, const QString& filePath,
+                            const std::function<bool()>& maySend)
 {
     XmlElement document = deviceDocument(instance, device, "PUUpgrade");
     document.add(u"DomainID"_s, device.DomainID);
     document.add(u"FilePath"_s, filePath);
-    const Answer<XmlElement> answer =
-        inTurn(instance, device, [&] { return PostToDevice(instance, device, "PUUpgrade", document); });
+    const Answer<XmlElement> answer = inTurn(
+        instance, device, [&] { return PostToDevice(instance, device, "PUUpgrade", document, maySend); });
     if (!answer)
         return answer.result;
     const XmlElement* result = answer->find(u"result");

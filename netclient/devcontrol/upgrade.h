@@ -22,6 +22,8 @@ struct PuUpgradeQuery_t
 KESTRILO_EXPORT Answer<PuUpgradeQuery_t> GetPuUpgradeInfo(LibInstance& instance, const VideoRequest& device);
 
 /// Has a device fetch its new firmware from an FTP address and install it; without one it cancels the
-/// upgrade. How that goes is pushed, see GetUpdateInfo. RefusedByDevice when the device will not.
+/// upgrade. How that goes is pushed, see GetUpdateInfo. RefusedByDevice when the device will not. Whether it
+/// may still be sent is asked at the last moment.
 KESTRILO_EXPORT KestriloResult SetPuUpgrade(LibInstance& instance, const VideoRequest& device,
-                                            const QString& filePath);
+                                            const QString& filePath,
+                                            const std::function<bool()>& maySend = {});

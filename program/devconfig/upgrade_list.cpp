@@ -16,7 +16,8 @@ namespace {
 constexpr auto longestRestart = 5min;
 
 /// Tells a device where its firmware is.
-UpgradeStep sendAddress(LibInstance& library, const VideoRequest& device, const FirmwareChoice& firmware)
+UpgradeStep sendAddress(LibInstance& library, const VideoRequest& device, const FirmwareChoice& firmware,
+                        SendingPermit& permit)
 {
     const Answer<QString> server = GetFtpIP(library, device);
     if (!server || server->isEmpty())
@@ -26,7 +27,7 @@ UpgradeStep sendAddress(LibInstance& library, const VideoRequest& device, const 
         firmware.folder.isEmpty() ? QString() : "Vx/"_L1 + firmware.folder + u'/' + firmware.file;
     const QString address =
         ftpAddress({.server = *server, .user = account.user, .password = account.password}, path);
-    switch (SetPuUpgrade(library, device, address)) {
+    switch (SetPuUpgrade(library, device, address, [&permit] { return permit.take(); })) {
     case KestriloResult::Ok:
         return UpgradeStep::Upgrading;
     case KestriloResult::RefusedByDevice:
@@ -70,6 +71,7 @@ UpgradeList::UpgradeList(CDunmarrowApp& app) : app(app)
     connect(&app.events, &EventDispatcher::connectionLost, this,
             [this](const std::vector<DEVICE_NODE>& nodes) { setOnLine(nodes, false); });
     connect(&app.deviceTree, &DeviceTree::loaded, this, &UpgradeList::followTree);
+    connect(&app.deliveries, &Deliveries::withdrawn, this, &UpgradeList::withdrawAll);
     // What was pushed until now is lost.
     connect(&app.intake, &NotificationIntake::subscribed, this, [this] {
         for (const UpgradeDeviceStatus& row : rows) {
@@ -117,10 +119,12 @@ void UpgradeList::remove(const std::vector<DeviceId>& devices)
 
 void UpgradeList::clear()
 {
+    constexpr quint32 mayBeDone = 2760;
+    withdrawAll();
     tellFailures();
     for (const UpgradeDeviceStatus& row : rows) {
-        if (row.delivery)
-            app.failures.tell(nameOfUpgrade(row.device), LoadText(2742));
+        if (row.step == UpgradeStep::Waiting)
+            app.failures.tell(nameOfUpgrade(row.device), LoadText(mayBeDone));
     }
     requests.cancel();
     beginResetModel();
@@ -281,7 +285,7 @@ void UpgradeList::order(UpgradeDeviceStatus& status)
     status.delivery = app.deliveries.begin(nameOfUpgrade(status.device));
     requests.add(
         [&library = app.library, device = status.device, choice = firmware, order = status.order] {
-            return order->take() ? sendAddress(library, device, choice) : UpgradeStep::Cancelled;
+            return order->isTaken() ? UpgradeStep::Cancelled : sendAddress(library, device, choice, *order);
         },
         [this, id = status.device.PUID, order = status.order](UpgradeStep step) {
             UpgradeDeviceStatus* row = find(id);
@@ -298,6 +302,25 @@ void UpgradeList::order(UpgradeDeviceStatus& status)
 bool UpgradeList::withdraw(const UpgradeDeviceStatus& status)
 {
     return status.order && status.order->take();
+}
+
+/// The session ends.
+void UpgradeList::withdrawAll()
+{
+    constexpr quint32 notSent = 2576;
+    for (UpgradeDeviceStatus& row : rows) {
+        row.isMeant = false;
+        if (row.step != UpgradeStep::Waiting)
+            continue;
+        if (!withdraw(row)) {
+            row.delivery = app.deliveries.begin();
+            continue;
+        }
+        row.step = UpgradeStep::Cancelled;
+        row.delivery.reset();
+        app.failures.tell(nameOfUpgrade(row.device), LoadText(notSent));
+    }
+    changed();
 }
 
 void UpgradeList::cancel(int row)

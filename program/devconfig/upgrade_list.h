@@ -114,6 +114,7 @@ private:
     void order(UpgradeDeviceStatus& status);
     /// False when its order was already sent, or there is none.
     static bool withdraw(const UpgradeDeviceStatus& status);
+    void withdrawAll();
     void setOnLine(const std::vector<DEVICE_NODE>& nodes, bool onLine);
     void followTree();
     void showProgress(const PuUpgradeInfo_t& progress);

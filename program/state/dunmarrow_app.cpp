@@ -136,7 +136,7 @@ void CDunmarrowApp::SignOut()
         log.AddOperationLog(LogType::Operation, LoadText(229), LoadText(235));
     initialQuery.stop();
     recorder.stop();
-    lockOrders.withdraw();
+    deliveries.withdraw();
     cameras.leave([this] { deliveries.afterAll(this, [this] { endSession(); }); });
 }
 

@@ -115,6 +115,7 @@ sending(LibInstance& library, const std::vector<LockOrder*>& orders)
 
 LockOrders::LockOrders(CDunmarrowApp& app) : app(app)
 {
+    connect(&app.deliveries, &Deliveries::withdrawn, this, &LockOrders::withdraw);
     connect(&app.events, &EventDispatcher::connectionLost, this, &LockOrders::withdraw);
     connect(&app.events, &EventDispatcher::sessionEnded, this, [this] {
         isSessionOver = true;

@@ -1,13 +1,12 @@
 #pragma once
 
-#include <atomic>
-
 #include <QObject>
 #include <QStringList>
 
 #include "netclient/session/session.h"
 #include "program/state/deliveries.h"
 #include "program/state/group_requests.h"
+#include "program/state/orders.h"
 #include "support/records/device_node.h"
 
 /// Writes a message to the terminals of vehicles. GUI thread.
@@ -16,7 +15,7 @@ class VehicleMessage : public QObject
     Q_OBJECT
 
 public:
-    VehicleMessage(LibInstance& library, Deliveries& deliveries) : library(library), deliveries(deliveries) {}
+    VehicleMessage(LibInstance& library, Deliveries& deliveries);
 
     /// Where a terminal shows it; these add up.
     enum Purpose : int
@@ -37,13 +36,14 @@ signals:
     void finished(const std::vector<VideoRequest>& failed, const std::vector<VideoRequest>& unknown);
 
 private:
+    void withdraw();
     void finish();
 
     LibInstance& library;
     Deliveries& deliveries;
     GroupRequests requests;
-    std::vector<VideoRequest> vehicles;                    ///< none when no message is on its way
-    std::vector<std::optional<OrderEnd>> ends;             ///< of each of them, once it is known
-    std::shared_ptr<std::vector<std::atomic<bool>>> begun; ///< to be sent, each of them
-    std::vector<std::shared_ptr<void>> onTheirWay;         ///< to each, until it has answered
+    std::vector<VideoRequest> vehicles;                  ///< none when no message is on its way
+    std::vector<std::optional<OrderEnd>> ends;           ///< of each of them, once it is known
+    std::shared_ptr<std::vector<SendingPermit>> permits; ///< for each of them
+    std::vector<std::shared_ptr<void>> onTheirWay;       ///< to each, until it has answered
 };
