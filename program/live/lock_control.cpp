@@ -78,6 +78,8 @@ CDlgLockCtrl::CDlgLockCtrl(CDunmarrowApp& app, const VehicleList& vehicles, cons
     Theme::setLook(unsealButton, Theme::Look::MainButton);
     statusEnd.setSingleShot(true);
     statusEnd.setInterval(5s);
+    mouseRest.setSingleShot(true);
+    mouseRest.setInterval(30s);
 
     auto below = new QHBoxLayout;
     below->addWidget(status, 1);
@@ -95,6 +97,7 @@ CDlgLockCtrl::CDlgLockCtrl(CDunmarrowApp& app, const VehicleList& vehicles, cons
     });
     connect(unsealButton, &QPushButton::clicked, this, &CDlgLockCtrl::unseal);
     connect(&statusEnd, &QTimer::timeout, status, &QLabel::clear);
+    connect(&mouseRest, &QTimer::timeout, this, &CDlgLockCtrl::showDrivers);
     connect(list, &QTreeWidget::itemDoubleClicked, this,
             [this](const QTreeWidgetItem* row) { emit locateVehicle(vehicleOf(row)); });
     qApp->installEventFilter(this);
@@ -125,6 +128,8 @@ void CDlgLockCtrl::showEvent(QShowEvent* event)
 
 bool CDlgLockCtrl::eventFilter(QObject* object, QEvent* event)
 {
+    if (object == list->viewport())
+        followMouse(*event);
     switch (event->type()) {
     case QEvent::MouseMove: {
         // Also told when something moves below a mouse that rests.
@@ -150,6 +155,25 @@ bool CDlgLockCtrl::eventFilter(QObject* object, QEvent* event)
         break;
     }
     return false;
+}
+
+/// Whoever aims at a driver must not hit the next one, because another was served.
+void CDlgLockCtrl::followMouse(const QEvent& event)
+{
+    switch (event.type()) {
+    case QEvent::Enter:
+    case QEvent::MouseMove:
+    case QEvent::MouseButtonPress:
+    case QEvent::Wheel:
+        mouseRest.start();
+        break;
+    case QEvent::Leave:
+        mouseRest.stop();
+        showDrivers();
+        break;
+    default:
+        break;
+    }
 }
 
 bool CDlgLockCtrl::isInFront() const
@@ -200,8 +224,13 @@ void CDlgLockCtrl::announce(const DeviceId& vehicle)
 void CDlgLockCtrl::showDrivers()
 {
     for (int row = list->topLevelItemCount(); row-- > 0;) {
-        if (!app.drivers.find(vehicleOf(list->topLevelItem(row))))
-            delete list->topLevelItem(row);
+        QTreeWidgetItem* item = list->topLevelItem(row);
+        if (app.drivers.find(vehicleOf(item)))
+            continue;
+        if (mouseRest.isActive())
+            item->setDisabled(true);
+        else
+            delete item;
     }
     bool mayAny = app.drivers.all().empty();
     for (const WaitingDriver& driver : app.drivers.all()) {
@@ -220,7 +249,7 @@ void CDlgLockCtrl::showDrivers()
     }
     for (int row = 0; row < list->topLevelItemCount(); ++row)
         list->topLevelItem(row)->setText(Number, QString::number(row + 1));
-    header->setText(fillText(LoadText(1358), {list->topLevelItemCount()}));
+    header->setText(fillText(LoadText(1358), {int(app.drivers.all().size())}));
     unsealButton->setEnabled(mayAny);
     unsealButton->setToolTip(mayAny ? QString() : LoadText(1285));
     showOrders();
@@ -229,10 +258,11 @@ void CDlgLockCtrl::showDrivers()
 void CDlgLockCtrl::showDriver(QTreeWidgetItem* row, const WaitingDriver& driver)
 {
     const AlarmInfo& card = driver.card;
-    // The operator agreed to another card, or before it became doubtful who waits.
+    // The operator agreed to another card, or before it became doubtful who waits, or before he was served.
     const bool isDoubtful = driver.isFromBefore && !row->data(0, IsFromBefore).toBool();
-    if (row->text(Card) != card.ICCardID || isDoubtful)
+    if (row->text(Card) != card.ICCardID || isDoubtful || row->isDisabled())
         row->setCheckState(0, Qt::Unchecked);
+    row->setDisabled(false);
     row->setData(0, IsFromBefore, driver.isFromBefore);
     const auto node = app.devices.GetDeviceNode(card.PUID);
     row->setText(Time, PlatformTime::format(card.time));

@@ -42,6 +42,7 @@ private:
     void announce(const DeviceId& vehicle);
     bool isInFront() const;
     bool mayAppear() const;
+    void followMouse(const QEvent& event);
     void showDrivers();
     void showDriver(QTreeWidgetItem* row, const WaitingDriver& driver);
     void unseal();
@@ -55,6 +56,7 @@ private:
     QLabel* status;
     QPushButton* unsealButton;
     QTimer statusEnd;
+    QTimer mouseRest; ///< runs while rows keep their places
 
     std::chrono::milliseconds lastInput; ///< when the operator last typed, clicked or moved the mouse
     QPointF mouse;                       ///< on the screen, when it last moved
