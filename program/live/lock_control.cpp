@@ -101,6 +101,13 @@ CDlgLockCtrl::CDlgLockCtrl(CDunmarrowApp& app, const VehicleList& vehicles, cons
     connect(list, &QTreeWidget::itemDoubleClicked, this,
             [this](const QTreeWidgetItem* row) { emit locateVehicle(vehicleOf(row)); });
     qApp->installEventFilter(this);
+    // Who drives may become known later than that he waits.
+    connect(&vehicles, &VehicleList::modelReset, this, &CDlgLockCtrl::showDrivers);
+    connect(&vehicles, &VehicleList::rowsInserted, this,
+            [this](const QModelIndex&, int first, int last) { showVehicles(first, last); });
+    connect(
+        &vehicles, &VehicleList::dataChanged, this,
+        [this](const QModelIndex& first, const QModelIndex& last) { showVehicles(first.row(), last.row()); });
     ReloadTexts();
 }
 
@@ -275,6 +282,18 @@ void CDlgLockCtrl::showDriver(QTreeWidgetItem* row, const WaitingDriver& driver)
     row->setText(Plate, plate.isEmpty() ? card.CarNumber : plate);
 }
 
+/// Those of the list of vehicles, from the first row to the last.
+void CDlgLockCtrl::showVehicles(int first, int last)
+{
+    for (int i = 0; i < list->topLevelItemCount(); ++i) {
+        const DeviceId vehicle = vehicleOf(list->topLevelItem(i));
+        const int row = vehicles.find(vehicle).row();
+        const WaitingDriver* driver = row >= first && row <= last ? app.drivers.find(vehicle) : nullptr;
+        if (driver)
+            showDriver(list->topLevelItem(i), *driver);
+    }
+}
+
 // --- Unsealing ---
 
 void CDlgLockCtrl::unseal()
@@ -331,14 +350,14 @@ void CDlgLockCtrl::showOrders()
         row->setText(Remark, remark != remarks.end()               ? remark->second
                              : row->data(0, IsFromBefore).toBool() ? LoadText(2577)
                                                                    : QString());
+        row->setToolTip(Remark, row->text(Remark)); // some are longer than the column
     }
     if (!refused.isEmpty())
         others.prepend(fillText(LoadText(1359), {refused.front(), int(refused.size())}));
-    if (others.isEmpty())
-        return;
+    if (others.isEmpty() || !isVisible())
+        return; // a window that opens shows what is still news then
     status->setText(shortList(others));
-    if (isVisible())
-        statusEnd.start();
+    statusEnd.start();
     if (isInFront())
         app.lockOrders.markRead(true);
 }

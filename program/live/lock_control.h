@@ -47,6 +47,7 @@ private:
     void showDriver(QTreeWidgetItem* row, const WaitingDriver& driver);
     void unseal();
     void showOrders();
+    void showVehicles(int first, int last);
 
     CDunmarrowApp& app;
     const VehicleList& vehicles;

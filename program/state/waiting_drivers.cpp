@@ -56,6 +56,13 @@ void WaitingDrivers::take(const AlarmInfo& card)
     driver.watch = locks.watch(card.PUID);
 
     const auto listed = std::ranges::find_if(drivers, isOf(card.PUID));
+    if (isServed(driver.sealed, now)) { // he needs nobody
+        if (listed == drivers.end())
+            return;
+        drivers.erase(listed);
+        emit changed();
+        return;
+    }
     if (listed == drivers.end())
         drivers.push_back(driver);
     else
