@@ -48,16 +48,18 @@ struct StationAssignment
 
     bool operator==(const StationAssignment&) const = default;
 };
-/// The stations belong to the mode, and have no order of their own: they stand in that of their codes.
+/// Only the mode AtStations has stations. They have no order of their own: they stand in that of their codes.
 inline bool applyChanges(StationAssignment& now, const StationAssignment& before,
                          const StationAssignment& wanted)
 {
-    if (wanted.mode == before.mode && now.mode == before.mode) {
-        applyChanges(now.stations, before.stations, wanted.stations);
-        std::ranges::sort(now.stations);
-    } else if (!(wanted == before)) {
-        now = wanted;
+    if (wanted.mode != before.mode)
+        now.mode = wanted.mode;
+    if (now.mode != UnsealMode::AtStations) {
+        now.stations.clear();
+        return wanted.mode != UnsealMode::AtStations || wanted == before;
     }
+    applyChanges(now.stations, before.stations, wanted.stations);
+    std::ranges::sort(now.stations);
     return true;
 }
 KESTRILO_EXPORT Answer<StationAssignment> GetPuMapGasStation(LibInstance& instance,

@@ -242,7 +242,9 @@ bool CVehicleRoutingTable::apply()
                     [this, number = latest, name = vehicle.PUName](const OrderResult& order) {
                         if (number == latest)
                             return applied(order);
-                        // The operator has gone on.
+                        // The operator has gone on. What was read meanwhile may be older.
+                        if (!latest && isVisible() && vehicle.PUName == name && !isChanged())
+                            LoadAssignment();
                         if (order.isDone())
                             app.ShowNote(NoteKind::Notice, name + u'\n' + LoadText(1057));
                         else

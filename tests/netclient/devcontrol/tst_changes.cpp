@@ -133,7 +133,7 @@ void ChangesTest::stationsBelongToTheirMode()
     const StationAssignment mine{UnsealMode::AtStations, {u"B"_s, u"C"_s}};
     QCOMPARE(both(before, {UnsealMode::AtStations, {u"A"_s, u"B"_s, u"0"_s}}, mine).stations,
              (std::vector{u"0"_s, u"B"_s, u"C"_s}));
-    QCOMPARE(both(before, {UnsealMode::ByOperator, {}}, mine), mine);
+    QCOMPARE(both(before, {UnsealMode::ByOperator, {}}, mine).mode, UnsealMode::ByOperator);
     QCOMPARE(both(before, {UnsealMode::ByOperator, {}}, before).mode, UnsealMode::ByOperator);
 }
 
