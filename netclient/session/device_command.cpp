@@ -194,8 +194,13 @@ KestriloResult sendToDevice(LibInstance& instance, const VideoRequest& request, 
     const Call call({&library.calls});
     const milliseconds deadline = Clock::steady() + longest;
     auto client = CTcpClient::connect(commandEndpoint(info), deadline, call.end());
-    const bool sent = client && client->send(http_makeHttp("GET", MakeSequenceNumber(), command, *query),
-                                             deadline, call.end());
+    // The next command has a connection of its own, and would overtake one that is held up on its way.
+    const bool sent =
+        client &&
+        client->send(http_makeHttp("GET", MakeSequenceNumber(), command, *query), deadline, call.end()) &&
+        client->waitUntilConfirmed(Clock::steady() + longest, call.end());
+    if (client && !sent)
+        client->abandon(); // it must not come later
     // The platform ignores those who are not signed in, as we are not while the connection is lost.
     return sent && session->isConnected() ? KestriloResult::Ok : KestriloResult::Failed;
 }

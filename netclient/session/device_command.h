@@ -48,6 +48,7 @@ KestriloResult PostDeviceCommand(LibInstance& instance, const VideoRequest& requ
 /// The document of a command, with the user and the device in it.
 XmlElement deviceDocument(LibInstance& instance, const VideoRequest& request, QByteArrayView command);
 
-/// Sends without waiting for an answer: for movements, which must not lag behind the operator's hand.
+/// Sends without waiting for an answer: for movements, which must not lag behind the operator's hand. What is
+/// sent next arrives later.
 KestriloResult sendToDevice(LibInstance& instance, const VideoRequest& request, QByteArrayView command,
                             const QueryText& values);

@@ -102,6 +102,17 @@ qsizetype CTcpClient::unconfirmed() const
     return isOpen() && ioctl(descriptor, SIOCOUTQ, &bytes) == 0 ? bytes : 0;
 }
 
+bool CTcpClient::waitUntilConfirmed(milliseconds deadline, const WakeEvent& end) const
+{
+    constexpr milliseconds pause{2}; // the system doesn't tell when it comes
+    while (unconfirmed() > 0) {
+        pollfd entries[] = {entry(0), end.entry()};
+        if (waitFor(entries, std::min(deadline, Clock::steady() + pause)) || Clock::steady() >= deadline)
+            return false;
+    }
+    return true;
+}
+
 void CTcpClient::abandon()
 {
     const linger discard{1, 0};

@@ -46,6 +46,9 @@ public:
     bool isOpen() const { return descriptor >= 0; }
     /// How many of the bytes that were sent the peer's system has yet to confirm.
     qsizetype unconfirmed() const;
+    /// Waits until the peer's system has confirmed everything; false when it hasn't by the deadline, when end
+    /// is set or when the peer is gone.
+    bool waitUntilConfirmed(std::chrono::milliseconds deadline, const WakeEvent& end) const;
     /// The system goes on sending for minutes what is unconfirmed.
     void close();
     /// Closes, and takes back what is unconfirmed.
