@@ -10,6 +10,8 @@
 
 using namespace Qt::StringLiterals;
 
+static constexpr quint32 notWritten = 2706;
+
 DevicePage::DevicePage(CDunmarrowApp& app, quint32 title, bool reads, bool writes)
     : app(app), form(*new ValueForm), name(title), reads(reads), writes(writes), note(new QLabel)
 {
@@ -129,7 +131,8 @@ void DevicePage::tellEnd(const VideoRequest& to, int number, const OrderResult& 
     }
     // Newer settings of a page that reads hold all that these did: they tell how it ended.
     if (!order.isDone() && !isShown && (isNewest || !reads))
-        app.failures.tell(to.PUName, endText(order));
+        app.failures.tell(to.PUName, notDone(order),
+                          [&app = app, order] { return whyNotDone(order, app.edition().ErrorReport); });
     if (isNewest)
         onTheirWay.erase(to.PUID);
     // What was read meanwhile may be older.
@@ -208,8 +211,14 @@ QString DevicePage::endText(const OrderResult& order) const
 {
     if (order.isDone())
         return statusOf(State::Written);
-    const QString subject = order.end == OrderEnd::Unknown ? LoadText(name) : statusOf(State::WriteFailed);
-    return subject + u": "_s + whyNotDone(order, app.edition().ErrorReport);
+    return notDone(order)() + u": "_s + whyNotDone(order, app.edition().ErrorReport);
+}
+
+Words DevicePage::notDone(const OrderResult& order) const
+{
+    if (order.end == OrderEnd::Unknown)
+        return name;
+    return [name = name] { return LoadText(notWritten).arg(LoadText(name)); };
 }
 
 QString DevicePage::statusOf(State of) const
@@ -229,7 +238,7 @@ QString DevicePage::statusOf(State of) const
     case State::Written:
         return text(2705);
     case State::WriteFailed:
-        return text(2706);
+        return text(notWritten);
     }
     return {};
 }

@@ -90,7 +90,9 @@ protected:
     /// What there is to say of a state, for the operator; nothing was sent in those of writing.
     virtual QString statusOf(State of) const;
     /// The same of settings that were sent.
-    virtual QString endText(const OrderResult& order) const;
+    QString endText(const OrderResult& order) const;
+    /// What to say before the reason when they were not set, or when nobody knows.
+    virtual Words notDone(const OrderResult& order) const;
 
     void showValues();
     /// Takes what the operator changed into the record.

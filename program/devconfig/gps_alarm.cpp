@@ -115,11 +115,9 @@ QString TerminalPage::statusOf(State of) const
 }
 
 /// The order may have gone to another vehicle than the one that is shown by now.
-QString TerminalPage::endText(const OrderResult& order) const
+Words TerminalPage::notDone(const OrderResult& order) const
 {
-    if (order.end != OrderEnd::NotDone)
-        return ParamPage::endText(order);
-    return LoadText(489) + u": "_s + whyNotDone(order, app.edition().ErrorReport);
+    return order.end == OrderEnd::NotDone ? 489 : ParamPage::notDone(order);
 }
 
 // --- The page ---

@@ -19,7 +19,7 @@ public:
 protected:
     bool hasRight() const override;
     QString statusOf(State of) const override;
-    QString endText(const OrderResult& order) const override;
+    Words notDone(const OrderResult& order) const override;
     bool check() override;
     EditedRecord<CarFunSet>::Check checkOfBoth() const override;
 

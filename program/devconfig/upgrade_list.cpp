@@ -38,9 +38,9 @@ UpgradeStep sendAddress(LibInstance& library, const VideoRequest& device, const 
 }
 
 /// For questions and notes outside the list.
-QString nameOfUpgrade(const VideoRequest& device)
+Words nameOfUpgrade(const VideoRequest& device)
 {
-    return fillText(LoadText(2744), {device.PUName});
+    return [name = device.PUName] { return fillText(LoadText(2744), {name}); };
 }
 } // namespace
 
@@ -124,7 +124,7 @@ void UpgradeList::clear()
     tellFailures();
     for (const UpgradeDeviceStatus& row : rows) {
         if (row.step == UpgradeStep::Waiting)
-            app.failures.tell(nameOfUpgrade(row.device), LoadText(mayBeDone));
+            app.failures.tell(nameOfUpgrade(row.device), mayBeDone);
     }
     requests.cancel();
     beginResetModel();
@@ -282,7 +282,7 @@ void UpgradeList::order(UpgradeDeviceStatus& status)
     status.percent = 0;
     status.isAwaited = true;
     status.order = std::make_shared<SendingPermit>();
-    status.delivery = app.deliveries.begin(nameOfUpgrade(status.device));
+    status.delivery = app.deliveries.begin(nameOfUpgrade(status.device)());
     requests.add(
         [&library = app.library, device = status.device, choice = firmware, order = status.order] {
             return order->isTaken() ? UpgradeStep::Cancelled : sendAddress(library, device, choice, *order);
@@ -318,7 +318,7 @@ void UpgradeList::withdrawAll()
         }
         row.step = UpgradeStep::Cancelled;
         row.delivery.reset();
-        app.failures.tell(nameOfUpgrade(row.device), LoadText(notSent));
+        app.failures.tell(nameOfUpgrade(row.device), notSent);
     }
     changed();
 }
@@ -394,7 +394,7 @@ void UpgradeList::tellFailures()
         if (row.step == UpgradeStep::Waiting || row.isUnderWay() || !std::exchange(row.isAwaited, false))
             continue;
         if (row.hasFailed() && !isShown)
-            app.failures.tell(nameOfUpgrade(row.device), LoadText(quint32(row.step)));
+            app.failures.tell(nameOfUpgrade(row.device), quint32(row.step));
     }
 }
 

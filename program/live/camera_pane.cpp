@@ -44,7 +44,7 @@ CameraPane::CameraPane(CDunmarrowApp& app)
         [] { showMessage(LoadText(1235), LoadText(1209), MessageKind::Notice); }, Qt::QueuedConnection);
     connect(&app.cameras, &CameraControl::lost, this, [&app](const VideoRequest& camera) {
         constexpr quint32 notSent = 2764;
-        app.failures.tell(camera.GUName, LoadText(notSent));
+        app.failures.tell(camera.GUName, notSent);
     });
     choose(0);
     ReloadTexts();

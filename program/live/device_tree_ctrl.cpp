@@ -302,11 +302,10 @@ void CDeviceTreeCtrl::switchOutput(const VideoRequest& output, bool on)
         this,
         [this, name = output.PUName + u' ' + output.GUName](const OrderResult& order) {
             constexpr quint32 notSwitched = 1904;
-            const QString& report = app.edition().ErrorReport;
             if (order.result == KestriloResult::Refused)
-                app.failures.tell(name, LoadText(noRightToSwitch));
+                app.failures.tell(name, noRightToSwitch);
             else if (!order.isDone())
-                app.failures.tell(name, endText(order, {}, LoadText(notSwitched), report));
+                app.tellFailure(name, order, notSwitched);
         });
 }
 

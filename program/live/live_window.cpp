@@ -152,7 +152,7 @@ void CDlgPreview::ToggleRecord()
     }
     const auto tell = [app = QPointer(&app), name = nameOf(GetVideoRequest())] {
         if (app)
-            app->failures.tell(name, LoadText(1408));
+            app->failures.tell(name, 1408);
     };
     view->video()->startRecord(app.settings.Record, VxPlayFileType(app.settings.FileType), tell);
 }

@@ -388,7 +388,8 @@ void CDlgSMS::showResult(const std::vector<VideoRequest>& failed, const std::vec
         if (isVisible())
             continue;
         for (const VideoRequest& vehicle : *vehicles)
-            app.failures.tell(vehicle.PUName, LoadText(249) + u": "_s + LoadText(text));
+            app.failures.tell(vehicle.PUName,
+                              [text = text] { return LoadText(249) + u": "_s + LoadText(text); });
     }
     tell(lines.join(u'\n'), Theme::Look::Error);
 }

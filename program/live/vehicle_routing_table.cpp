@@ -248,8 +248,7 @@ bool CVehicleRoutingTable::apply()
                         if (order.isDone())
                             app.ShowNote(NoteKind::Notice, name + u'\n' + LoadText(1057));
                         else
-                            app.failures.tell(name,
-                                              endText(order, {}, LoadText(1336), app.edition().ErrorReport));
+                            app.tellFailure(name, order, 1336);
                     });
     return true;
 }

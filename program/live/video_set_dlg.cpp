@@ -134,7 +134,7 @@ void CVideoSetDlg::send(const VideoRequest& to, const VxPlat_SoleColorSet_t& col
 void CVideoSetDlg::onWritten(const VideoRequest& to, const OrderResult& order)
 {
     if (!order.isDone())
-        app.failures.tell(to.GUName, endText(order, {}, LoadText(1900), app.edition().ErrorReport));
+        app.tellFailure(to.GUName, order, 1900);
     if (const auto next = std::exchange(writers[to.GUID], std::nullopt))
         return send(to, *next);
     writers.erase(to.GUID);

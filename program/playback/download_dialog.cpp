@@ -113,7 +113,7 @@ void CRecFileDownDlg::Prepare(const VideoRequest& next, const RecordPlace& sourc
 void CRecFileDownDlg::ResetContent()
 {
     if (running)
-        app.failures.tell(fillText(LoadText(2745), {channel.GUName}), LoadText(2742));
+        app.failures.tell([name = channel.GUName] { return fillText(LoadText(2745), {name}); }, 2742);
     files.stop();
     close();
 }

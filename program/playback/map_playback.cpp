@@ -60,7 +60,7 @@ void CMapDlgPlayBack::play(std::vector<RecordSearch::Recordings> found, const QD
     if (found.empty()) {
         close();
         if (hasFailed)
-            app.failures.tell(vehicle.PUName, LoadText(277));
+            app.failures.tell(vehicle.PUName, 277);
         else
             app.ShowNote(NoteKind::Notice, vehicle.PUName + u'\n' + LoadText(279));
         return;

@@ -77,7 +77,7 @@ CPagePicPlayback::CPagePicPlayback(CDunmarrowApp& app)
     });
     connect(&source, &PictureDay::failed, this, [this](quint32 text) {
         if (shown.count())
-            this->app.failures.tell(source.channel().GUName, LoadText(text));
+            this->app.failures.tell(source.channel().GUName, text);
         else
             say(text);
     });

@@ -141,7 +141,7 @@ void CDlgPlayBack::ToggleClipRecording()
     if (!path.isEmpty() && recorded.startClip(path, VxPlayFileType(type)))
         clip = app.deliveries.begin(fillText(LoadText(2746), {name}));
     else
-        app.failures.tell(name, LoadText(1516));
+        app.failures.tell(name, 1516);
     updateStrip();
     emit clipChanged();
 }
@@ -154,7 +154,7 @@ void CDlgPlayBack::tellClip(const QString& path, bool complete)
     if (complete)
         app.ShowNote(NoteKind::Notice, LoadText(240) + name + u'\n' + LoadText(699) + path);
     else
-        app.failures.tell(name, LoadText(1516) + u'\n' + path);
+        app.failures.tell(name, 1516, path);
     updateStrip();
     emit clipChanged();
 }

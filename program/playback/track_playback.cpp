@@ -109,9 +109,8 @@ void CDlgMngMapPlayback::onEnded(TrackReader::End how, VodResult reason)
         enter(State::Ready);
     constexpr quint32 noTrack = 1226, notWhole = 1800;
     if (how == TrackReader::End::Failed)
-        app.failures.tell(
-            vehicle.PUName,
-            LoadText(hasPositions() ? notWhole : positionFailureText(reason, app.devices, vehicle)));
+        app.failures.tell(vehicle.PUName,
+                          hasPositions() ? notWhole : positionFailureText(reason, app.devices, vehicle));
     else if (!hasPositions())
         app.ShowNote(NoteKind::Notice, vehicle.PUName + u'\n' + LoadText(noTrack));
 }

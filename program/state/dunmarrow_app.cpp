@@ -110,6 +110,7 @@ void CDunmarrowApp::LoadLanguage(int languageIndex)
         qWarning("The language file %s cannot be read", qPrintable(current.MapLanguageXML));
     loadQtTexts();
     map.setEdition(&current);
+    failures.reloadTexts();
     sendToAllWindows(ReloadTextsMessage);
 }
 
@@ -122,6 +123,12 @@ void CDunmarrowApp::loadQtTexts()
         QCoreApplication::installTranslator(&qtTexts);
     else
         qWarning("Qt's Chinese texts are not installed");
+}
+
+void CDunmarrowApp::tellFailure(const Words& subject, const OrderResult& order, quint32 notDone)
+{
+    failures.tell(subject, order.end == OrderEnd::Unknown ? Words() : notDone,
+                  [this, order] { return whyNotDone(order, edition().ErrorReport); });
 }
 
 void CDunmarrowApp::LoadStations(bool anew)
@@ -160,8 +167,8 @@ void CDunmarrowApp::endSession()
             drivers.clear();
             locks.clear();
             login = {};
-            log.setUser({});
             sendToAllWindows(ResetContentMessage);
+            log.setUser({}); // what was cut short is still the user's
             emit signedOut();
         });
 }

@@ -115,6 +115,8 @@ public:
 
     /// Shows a note in the corner of the screen.
     void ShowNote(NoteKind kind, const QString& text) { emit note(kind, text); }
+    /// An order to a vehicle or camera was not done, or nobody knows, and no window tells it.
+    void tellFailure(const Words& subject, const OrderResult& order, quint32 notDone);
 
     /// Shows cameras 1 to 4 of a vehicle, as bits, in a window of their own.
     void ShowPopupVideo(const DeviceId& vehicle, int channels) { emit popupVideo(vehicle, channels); }

@@ -1,9 +1,14 @@
 #include "program/state/failures.h"
 
-#include "program/controls/texts.h"
 #include "program/state/operation_log.h"
 
 using namespace Qt::StringLiterals;
+
+static QString joined(QStringList parts, const QString& separator)
+{
+    parts.removeAll(QString());
+    return parts.join(separator);
+}
 
 QString inShort(const std::vector<Failure>& failures)
 {
@@ -15,11 +20,25 @@ QString inShort(const std::vector<Failure>& failures)
     return inShort(lines, failures.size());
 }
 
-void Failures::tell(const QString& subject, const QString& text)
+void Failures::tell(const Words& subject, const Words& text, const Words& reason)
 {
-    log.AddOperationLog(LogType::Operation, subject, text);
-    failures.push_back({subject, text});
+    const QString why = reason();
+    // Of a row's content the log keeps little.
+    if (why.isEmpty())
+        log.AddOperationLog(LogType::Operation, subject(), text());
+    else
+        log.AddOperationLog(LogType::Operation, joined({subject(), text()}, u": "_s), why);
+    const Words whole = [=] { return joined({text(), reason()}, u"\n"_s); };
+    failures.push_back({subject(), whole(), subject, whole});
     emit told();
+}
+
+void Failures::reloadTexts()
+{
+    for (Failure& failure : failures) {
+        failure.subject = failure.subjectWords();
+        failure.text = failure.textWords();
+    }
 }
 
 void Failures::markRead(size_t count)

@@ -435,7 +435,10 @@ void LockOrders::tell(bool forCards)
         if (isForCard(order) != forCards)
             continue;
         if (order.isFailure() && !order.isRead && !std::exchange(order.isTold, true))
-            app.failures.tell(order.vehicle.PUName, actionText(order, reason(order)));
+            app.failures.tell(order.vehicle.PUName,
+                              [this, end = LockOrder{order.kind, {}, {}, {}, order.stage, order.answer}] {
+                                  return actionText(end, reason(end));
+                              });
         if (order.stage == Stage::Done && !order.isRead && !order.isTold)
             done.push_back(&order);
         areAllDone = areAllDone && order.stage == Stage::Done;
