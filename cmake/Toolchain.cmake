@@ -16,6 +16,9 @@ add_compile_definitions(QT_NO_CAST_FROM_ASCII QT_NO_CAST_TO_ASCII QT_NO_FOREACH)
 
 set(CMAKE_CXX_FLAGS_RELEASE "-O2 -g1 -DNDEBUG")
 set(CMAKE_CXX_FLAGS_TEST "-O1 -g1 -fno-omit-frame-pointer -fsanitize=${DUNMARROW_SANITIZE} -fno-sanitize-recover=all")
+if(DUNMARROW_SANITIZE STREQUAL "thread")
+    string(APPEND CMAKE_CXX_FLAGS_TEST " -Wno-maybe-uninitialized") # with it the compiler sees values that nobody reads
+endif()
 if(DUNMARROW_TESTS)
     # Tests reach the inside of a library too.
     set(CMAKE_CXX_VISIBILITY_PRESET default)
