@@ -31,7 +31,7 @@ logging.basicConfig(level=logging.ERROR)
 FTPHandler.dtp_handler = Transfer
 FTPHandler.authorizer = DummyAuthorizer()
 FTPHandler.authorizer.add_user(user, password, folder)
-server = FTPServer(("0.0.0.0", 0), FTPHandler)
+server = FTPServer(("127.0.0.1", 0), FTPHandler)
 print(server.address[1], flush=True)
 server.serve_forever()
 )";

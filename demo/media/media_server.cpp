@@ -62,8 +62,8 @@ MediaServer::~MediaServer()
 bool MediaServer::listen()
 {
     return MessageServer::listen(ports.signalling()) &&
-           mediaServer.listen(QHostAddress::AnyIPv4, ports.media()) &&
-           datagrams.bind(QHostAddress::AnyIPv4, ports.media());
+           mediaServer.listen(QHostAddress::LocalHost, ports.media()) &&
+           datagrams.bind(QHostAddress::LocalHost, ports.media());
 }
 
 void MediaServer::close()

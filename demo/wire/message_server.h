@@ -16,7 +16,8 @@ public:
     MessageServer();
     ~MessageServer() override;
 
-    bool listen(quint16 port) { return server.listen(QHostAddress::AnyIPv4, port); }
+    /// For this computer only: everybody knows the password.
+    bool listen(quint16 port) { return server.listen(QHostAddress::LocalHost, port); }
     /// Also ends every connection.
     void close();
 
