@@ -11,6 +11,7 @@
 #include "support/base/text.h"
 #include "support/base/time.h"
 
+using namespace std::chrono_literals;
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -63,6 +64,7 @@ WindowSequence::WindowSequence(CDunmarrowApp& app) : app(app)
             SwitchUser([notice, &app = this->app] { return reasonOf(notice, app.edition()); });
     });
     connect(&app, &CDunmarrowApp::signedOut, this, [this] {
+        retire(leaving);
         if (const auto then = std::exchange(afterSession, nullptr))
             then();
     });
@@ -194,5 +196,9 @@ void WindowSequence::leaveSession(std::function<void()> next)
                 qWarning("The settings are not saved: %s", qPrintable(error));
         }
     }
+    // What was ordered may take seconds to arrive: nobody is to think that the program is gone.
+    leaving = std::make_unique<CSplashDlg>(app.edition().title);
+    leaving->SetText(fillText(LoadText(1287), {LoadText(51)}));
+    QTimer::singleShot(500ms, leaving.get(), [window = leaving.get()] { bringToFront(window); });
     app.SignOut();
 }

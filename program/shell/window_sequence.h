@@ -41,7 +41,8 @@ private:
     CDunmarrowApp& app;
     std::unique_ptr<CLoginDlg> login;
     std::unique_ptr<CSplashDlg> splash;
-    std::unique_ptr<CMainFrame> frame; ///< from the first login on
+    std::unique_ptr<CSplashDlg> leaving; ///< tells of a session whose end takes a while
+    std::unique_ptr<CMainFrame> frame;   ///< from the first login on
     BackgroundRequest versionQuery;
     std::function<void()> afterSession;
     bool mayTell = true; ///< until the system shuts down
