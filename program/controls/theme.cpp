@@ -162,6 +162,8 @@ QTreeView::indicator { width: 10px; height: 10px; border-color: $line; border-ra
 QTreeView::branch:has-children:open { image: url($skin/open.png); }
 QTreeView::branch:has-children:closed { image: url($skin/closed.png); }
 QTableView { qproperty-showGrid: false; }
+QCalendarWidget { min-height: 190px; }
+QCalendarWidget QTableView:disabled { color: $disabled; }
 QHeaderView {
     background: $bar; border: none;
     qproperty-defaultAlignment: "AlignLeft | AlignVCenter"; qproperty-highlightSections: false;
