@@ -84,9 +84,14 @@ private:
             Record again = record;
             return change(again) && again == record;
         };
-        const Answer<Record> before = get();
-        if (!before)
-            return {.result = before.result, .isUnreadable = true};
+        Answer<Record> before;
+        const OrderEnd reading = carryOut([&] { return (before = get()).result; });
+        if (!before) {
+            // Of a silent device it only says that it failed.
+            const bool isSilent = reading == OrderEnd::Unknown && before.result == KestriloResult::Failed;
+            return {.result = isSilent ? KestriloResult::NoDeviceAnswer : before.result,
+                    .isUnreadable = true};
+        }
         Record next = *before;
         change(next);
         constexpr quint32 noPlace = 2770;
