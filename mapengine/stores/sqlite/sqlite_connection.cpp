@@ -214,6 +214,12 @@ SqliteConnection::SqliteConnection(const QString& path, Mode mode)
             sqlite3_result_error(call, "a shape that these files cannot hold", -1);
         },
         nullptr, nullptr);
+    // sqlite3_interrupt would stop all that follows, too, as long as any statement is open. In an edit the
+    // spatial index keeps one open.
+    constexpr int often = 1000; // steps of the query
+    sqlite3_progress_handler(
+        database, often, [](void* flag) { return int(*static_cast<const std::atomic<bool>*>(flag)); },
+        &cancelled);
 }
 
 SqliteConnection::~SqliteConnection()
@@ -227,6 +233,7 @@ std::unique_ptr<ISqlRows> SqliteConnection::Query(const QString& sql, const std:
 {
     stopReading(sql);
     countWrites(sql);
+    cancelled = false;
     return std::make_unique<SqliteRows>(*this, sql, values);
 }
 
@@ -244,6 +251,7 @@ int SqliteConnection::step(sqlite3_stmt* statement)
     const auto setWriting = [this](bool now) {
         const std::lock_guard lock(mutex);
         writing = now;
+        cancelled = false;
     };
     // Without columns it is about the transaction.
     if (sqlite3_stmt_readonly(statement) && sqlite3_column_count(statement) > 0)
@@ -260,7 +268,7 @@ void SqliteConnection::Cancel()
 {
     const std::lock_guard lock(mutex);
     if (!writing)
-        sqlite3_interrupt(database);
+        cancelled = true;
 }
 
 qint64 SqliteConnection::GetLastId() const

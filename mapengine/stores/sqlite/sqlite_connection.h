@@ -1,5 +1,7 @@
 #pragma once
 
+#include <atomic>
+
 #include "mapengine/stores/sql/sql_connection.h"
 
 struct sqlite3;
@@ -37,6 +39,7 @@ private:
     sqlite3* database = nullptr;
     std::mutex mutex;
     bool writing = false; ///< a statement is running that changes something, or ends a step
+    std::atomic<bool> cancelled = false;
     /// The last statements, to be used again.
     std::vector<std::pair<QString, sqlite3_stmt*>> prepared;
 };
