@@ -41,11 +41,12 @@ namespace {
 
 constexpr QDir::Filters filesIn = QDir::Files | QDir::Hidden;
 
-/// A dataset is several files with one name. Others of that name are none of its business.
+/// A dataset is several files with one name. Others of that name are none of its business, such as the ".ind"
+/// beside a shapefile: GDAL finds its own one by the ".idm", and it may be a MapInfo file's.
 QFileInfoList partsOf(const QString& path)
 {
     static const QStringList shapefile = {u"shp"_s, u"shx"_s, u"dbf"_s, u"prj"_s, u"cpg"_s,
-                                          u"qix"_s, u"sbn"_s, u"sbx"_s, u"idm"_s, u"ind"_s},
+                                          u"qix"_s, u"sbn"_s, u"sbx"_s, u"idm"_s},
                              mapInfo = {u"tab"_s, u"dat"_s, u"map"_s, u"id"_s, u"ind"_s};
     const QStringList& endings = IsMapInfo(path) ? mapInfo : shapefile;
     QFileInfoList files;
@@ -273,6 +274,9 @@ void CreateFiles(const QString& path, const CGeoFeildList& fields, const QString
     const bool mapInfo = IsMapInfo(path);
     if (!mapInfo && !IsShapefile(path))
         throw StoreError{path + u": no files of this kind can be made"_s};
+    // What is there without a main file is others', such as the system of a picture.
+    if (const QFileInfoList others = partsOf(path); !others.isEmpty() && !QFileInfo::exists(path))
+        throw StoreError{u"%1 is there already"_s.arg(others.front().filePath())};
     if (mapInfo && fields.empty()) { // they need one
         CFeildDef number;
         number.name = u"ID"_s;
