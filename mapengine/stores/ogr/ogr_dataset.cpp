@@ -328,7 +328,7 @@ QByteArray OgrDataset::bytesOf(const QString& text, int column) const
     if (oldTexts ? fromGbk(bytes) != text : !encoding.isEmpty() && Recoded(bytes, encoding, "UTF-8") != plain)
         throw StoreError{u"%1: the file has no letters for \"%2\""_s.arg(field.name, text)};
     // Shapefiles widen the field; MapInfo files would cut the text.
-    const bool isCut = IsMapInfo(path) && field.declaredLength > 0;
+    const bool isCut = IsMapInfo(path) && field.type == FeildType::Char && field.declaredLength > 0;
     if ((IsMapInfo(path) ? toGbk(text) : bytes).size() > (isCut ? field.declaredLength : longestText))
         throw StoreError{u"%1: the text is too long"_s.arg(field.name)};
     return bytes;
@@ -502,6 +502,7 @@ void OgrDataset::UpdateAttribute(int id, const std::vector<FieldAttrib>& values)
     if (IsShapefile(path))
         return replaceValues(id, values);
     const std::shared_ptr<OGRFeature> before(row->Clone(), Destroy());
+    before->SetStyleString(row->GetStyleString()); // which a clone lacks
     setValues(*row, values);
     CPLErrorReset();
     if (layer.SetFeature(row.get()) != OGRERR_NONE)

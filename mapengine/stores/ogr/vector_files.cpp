@@ -161,12 +161,20 @@ std::unique_ptr<QTemporaryDir> folderBeside(const QString& path)
     return folder;
 }
 
-/// GDAL finds nothing new by the indexes that it has made for a shapefile's fields: an edited one does
-/// without.
-bool isOutdatedByEdits(const QFileInfo& part, const QString& path)
+/// GDAL doesn't change the indexes of fields: edited files do without.
+bool isOutdatedByEdits(const QFileInfo& part)
 {
     static const QStringList indexes = {u"idm"_s, u"ind"_s};
-    return IsShapefile(path) && indexes.contains(part.suffix(), Qt::CaseInsensitive);
+    return indexes.contains(part.suffix(), Qt::CaseInsensitive);
+}
+
+void forgetIndexes(const QString& mapInfo)
+{
+    static const QRegularExpression index(u" +Index +\\d+(?= *;)"_s,
+                                          QRegularExpression::CaseInsensitiveOption);
+    const QString text = QString::fromLatin1(readFile(mapInfo).value_or(QByteArray()));
+    if (text.contains(index) && !writeFile(mapInfo, QString(text).remove(index).toLatin1()))
+        throw StoreError{mapInfo + u" cannot be written"_s};
 }
 
 /// How large the coordinates of a new MapInfo file may be. It holds whole numbers: the less room, the more
@@ -345,10 +353,11 @@ std::unique_ptr<QTemporaryDir> CopyFiles(const QString& path)
 {
     auto folder = folderBeside(path);
     for (const QFileInfo& part : partsOf(path)) {
-        if (!isOutdatedByEdits(part, path) &&
-            !QFile::copy(part.filePath(), folder->filePath(part.fileName())))
+        if (!isOutdatedByEdits(part) && !QFile::copy(part.filePath(), folder->filePath(part.fileName())))
             throw StoreError{path + u" cannot be copied"_s};
     }
+    if (IsMapInfo(path))
+        forgetIndexes(folder->filePath(QFileInfo(path).fileName()));
     return folder;
 }
 
