@@ -241,9 +241,10 @@ void OgrDataset::Begin()
         throw StoreError{u"this kind of file is only read"_s};
     if (aside)
         return;
-    state = StateOfFiles(path);
+    const QString now = StateOfFiles(path);
     failedWrites = FailedWrites();
-    aside = CopyFiles(path);
+    aside = CopyFiles(path); // where this fails, the old state is still that of the open file
+    state = now;
     try {
         open();
         readLimits();
@@ -255,6 +256,9 @@ void OgrDataset::Begin()
     file->GetLayer(0)->ResetReading();
     wasEmpty = !Row(file->GetLayer(0)->GetNextFeature()); // to count them may take long
     takesAnyKind = IsShapefile(path) && file->GetLayer(0)->GetGeomType() == wkbUnknown;
+    file->GetLayer(0)->ResetReading();
+    while (const Row row = Row(takesAnyKind ? file->GetLayer(0)->GetNextFeature() : nullptr))
+        takesAnyKind = !row->GetGeometryRef(); // solids have no other kind, either
 }
 
 QString OgrDataset::pathAside() const
@@ -450,9 +454,34 @@ void OgrDataset::makeAnew(int geometryType, const RectB& newRoom, int widened)
     }
 }
 
+bool OgrDataset::createRow(OGRFeature& row)
+{
+    OGRLayer& layer = layerToChange();
+    std::map<int, int> declared;
+    const auto declare = [&layer](int column, int decimals) {
+        OGRFieldDefn other(layer.GetLayerDefn()->GetFieldDefn(column));
+        other.SetPrecision(decimals);
+        return layer.AlterFieldDefn(column, &other, ALTER_WIDTH_PRECISION_FLAG) == OGRERR_NONE;
+    };
+    for (int i = 0; i < row.GetFieldCount() && IsShapefile(path); ++i) {
+        const OGRFieldDefn& column = *row.GetFieldDefnRef(i);
+        if (column.GetType() != OFTReal || !row.IsFieldSetAndNotNull(i))
+            continue;
+        const int before = column.GetPrecision(), needed = DecimalsOf(row.GetFieldAsDouble(i), column);
+        if (needed != before && declare(i, needed))
+            declared[i] = before;
+    }
+    bool done = layer.CreateFeature(&row) == OGRERR_NONE;
+    for (const auto& [column, decimals] : declared)
+        done = declare(column, decimals) && done;
+    return done;
+}
+
 int OgrDataset::Insert(const CFeature& feature, const std::vector<FieldAttrib>& values)
 {
     ++writes;
+    if (!feature.GetEnvelope().valid)
+        throw StoreError{u"a feature without a place"_s};
     makeFitFor(feature, values);
     OGRLayer& layer = layerToChange();
     const Row row(OGRFeature::CreateFeature(layer.GetLayerDefn()));
@@ -474,7 +503,7 @@ int OgrDataset::Insert(const CFeature& feature, const std::vector<FieldAttrib>& 
         FailInGdal(u"no geometry that these files can hold"_s);
     row->SetGeometryDirectly(geometry);
     setValues(*row, values);
-    if (layer.CreateFeature(row.get()) != OGRERR_NONE)
+    if (!createRow(*row))
         FailInGdal(u"refused"_s);
     ++inserted;
     undo.push_back([this, id = row->GetFID()] {

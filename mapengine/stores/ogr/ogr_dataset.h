@@ -79,6 +79,9 @@ private:
     void setValues(OGRFeature& row, const std::vector<FieldAttrib>& values) const;
     /// Those of a shapefile, each where it stands: GDAL writes whole rows, and rounds the other numbers.
     void replaceValues(int id, const std::vector<FieldAttrib>& values);
+    /// GDAL writes numbers with the decimals that a shapefile's columns declare: meanwhile they declare more
+    /// where there is room for them.
+    bool createRow(OGRFeature& row);
     /// Throws when the file holds something else than the row that was written.
     void compareWithFile(const OGRFeature& row);
     /// A file that was empty takes the kind of its first feature, the bounds of its features where it has no

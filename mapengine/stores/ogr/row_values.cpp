@@ -103,6 +103,16 @@ static QByteArray digitsOf(double number, int width, int decimals)
     return digits;
 }
 
+int DecimalsOf(double number, const OGRFieldDefn& column)
+{
+    const auto digits = [number](int decimals) { return QByteArray::number(number, 'f', decimals); };
+    int decimals = column.GetPrecision();
+    while (decimals < column.GetWidth() && digits(decimals).toDouble() != number &&
+           digits(decimals + 1).size() <= column.GetWidth())
+        ++decimals;
+    return decimals;
+}
+
 QByteArray BytesOf(const QVariant& value, const OGRFieldDefn& column)
 {
     constexpr int longestNumber = 18; // beside a longer one GDAL rounds all in its column

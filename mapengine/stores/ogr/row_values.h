@@ -18,6 +18,8 @@ FeatureType KindOf(int geometryType);
 QVariant ValueOf(const OGRFeature& row, int column);
 /// Files round numbers, and leave out blanks at the ends of texts.
 bool IsSameValue(const OGRFeature& a, const OGRFeature& b, int column);
+/// How many decimals a number needs in a dBASE table, as far as the column has room for them.
+int DecimalsOf(double number, const OGRFieldDefn& column);
 /// How a dBASE table says a number or a day. Throws a StoreError when the column cannot hold it.
 QByteArray BytesOf(const QVariant& value, const OGRFieldDefn& column);
 /// A text in another encoding, without the letters that it lacks.
