@@ -58,9 +58,11 @@ static std::vector<Match> matchesOf(const OGRSpatialReference& system)
     std::vector<Match> matches;
     for (int i = 0; i < count; ++i) {
         const auto& match = *OGRSpatialReference::FromHandle(found[i]);
+        OGRSpatialReference complete; // PROJ can't export some of those that it has found
         if (sure[i] >= sameProjection && EQUAL(match.GetAuthorityName(nullptr), "EPSG") &&
-            hasUnitsOf(match, system))
-            matches.push_back({match, sure[i] == otherDatum});
+            hasUnitsOf(match, system) &&
+            complete.importFromEPSG(atoi(match.GetAuthorityCode(nullptr))) == OGRERR_NONE)
+            matches.push_back({complete, sure[i] == otherDatum});
     }
     OSRFreeSRSArray(found);
     CPLFree(sure);

@@ -329,6 +329,9 @@ void CreateFiles(const QString& path, const CGeoFeildList& fields, const QString
                          type == FeatureType::None ? int(wkbUnknown) : int(type),
                          roomIn(hasSystem ? system : QString()));
     };
+    const StoreError unknown{path + u": files of this kind know no such coordinate system"_s};
+    if (mapInfo && reference.IsProjected() && !reference.GetAttrValue("PROJECTION"))
+        throw unknown; // GDAL would crash
     auto folder = make(reference);
     if (mapInfo && hasSystem) {
         const auto systemIn = [&path](const QTemporaryDir& made) {
@@ -336,7 +339,7 @@ void CreateFiles(const QString& path, const CGeoFeildList& fields, const QString
         };
         const QString told = systemIn(*folder);
         if (told.isEmpty())
-            throw StoreError{path + u": files of this kind know no such coordinate system"_s};
+            throw unknown;
         // They name few datums. Of some others they can say how they lie to WGS 84, as the definition does.
         constexpr double near = 10;
         OGRSpatialReference inFull;
