@@ -567,6 +567,13 @@ CopySource StoreProvider::copySource(const std::optional<QStringList>& fields)
 
 CopyTarget StoreProvider::copyTarget()
 {
+    if (IsEditing() && info.onlyGrows) { // it would replace the files, and the edit could not be saved
+        return {[](QString& failure) -> std::shared_ptr<IFeatureWriter> {
+                    failure = u"the dataset is being edited"_s;
+                    return nullptr;
+                },
+                [] {}};
+    }
     return {[dataset = dataset](QString& failure) -> std::shared_ptr<IFeatureWriter> {
                 try {
                     return std::make_shared<StoreWriter>(dataset->OpenAgain());
