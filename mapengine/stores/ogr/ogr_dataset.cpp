@@ -99,7 +99,7 @@ void OgrDataset::open()
 bool OgrDataset::hasOldTexts() const
 {
     const bool neutral = IsMapInfo(path);
-    if (neutral ? !SaysNoEncoding(pathAside()) : !encoding.isEmpty())
+    if (neutral ? !SaysNoEncoding(pathAside()) : !encoding.isEmpty() || HasOnlyUtf8(pathAside()))
         return false;
     bool hasNewTexts = false;
     OGRLayer& layer = *file->GetLayer(0);

@@ -458,6 +458,17 @@ QByteArray KindsOfColumns(const QString& path, size_t columns)
     return kinds;
 }
 
+bool HasOnlyUtf8(const QString& path)
+{
+    QFile table(partOf(path, u"dbf"_s));
+    if (table.fileName().isEmpty() || !table.open(QIODevice::ReadOnly))
+        return false;
+    const QByteArray head = table.read(headSize);
+    const qint64 begin = head.size() < headSize ? 0 : qFromLittleEndian<quint16>(head.data() + rowsBeginAt);
+    const uchar* rows = table.map(begin, table.size() - begin);
+    return rows && QByteArrayView(rows, table.size() - begin).isValidUtf8();
+}
+
 void RemoveLastRow(const QString& path)
 {
     constexpr int sizeAt = 24, shapesBeginAt = 100, entrySize = 8, word = 2;

@@ -36,6 +36,8 @@ std::unique_ptr<QTemporaryDir> MakeFiles(const QString& path, const CGeoFeildLis
                                          int geometryType, const RectB& room);
 /// A letter for each column of a shapefile's table, such as 'C' for texts; empty where it has no table.
 QByteArray KindsOfColumns(const QString& path, size_t columns);
+/// Whether all texts in a shapefile's table are of UTF-8, as plain ones are: soon told of large ones, too.
+bool HasOnlyUtf8(const QString& path);
 /// Takes back what was added to a shapefile last, which nobody else may have open.
 void RemoveLastRow(const QString& path);
 /// Puts a value into the table of a shapefile, which nobody else may have open, and returns the one before.
