@@ -24,7 +24,10 @@ bool CFeature::SetExternData(QByteArrayView data)
     LABEL_INFO label = labelInfo;
     const bool understood =
         ReadStyle(styles, symbol) && (symbol.LabelStyle == -1 || ReadStyle(styles, label));
-    if (!understood || (styles.ok() && !styles.atEnd()))
+    // Some stores keep the whole buffer into which other programs write them.
+    constexpr qsizetype buffer = 512, part = 24;
+    const bool isBuffer = data.size() >= buffer && (data.size() - buffer) % part == 0;
+    if (!understood || (styles.ok() && !styles.atEnd() && !isBuffer))
         return false;
     symbolStyle = symbol;
     labelInfo = label;
