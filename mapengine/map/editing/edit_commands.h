@@ -34,6 +34,7 @@ public:
         if (command)
             commands.push_back(std::move(command));
     }
+    bool IsEmpty() const { return commands.empty(); }
 
     // From the last to the first, and the other way round. When one is refused, those before it are put back.
     bool Undo() override;

@@ -133,7 +133,8 @@ void CGeoSelect::moveSelected(const PointD& to)
         if (canMove(*layer))
             layer->MoveSelected(GetPoints().back(), to, *step);
     }
-    map.GetUnReManager().AddCmd(std::move(step));
+    if (!step->IsEmpty()) // or all were refused
+        map.GetUnReManager().AddCmd(std::move(step));
     map.RedrawMap();
 }
 
