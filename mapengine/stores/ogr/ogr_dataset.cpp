@@ -369,9 +369,20 @@ void OgrDataset::setValues(OGRFeature& row, const std::vector<FieldAttrib>& valu
     }
 }
 
+static OGREnvelope boundsOf(const OGRFeature& row)
+{
+    OGREnvelope bounds;
+    if (const OGRGeometry* shape = row.GetGeometryRef())
+        shape->getEnvelope(&bounds);
+    return bounds;
+}
+
 void OgrDataset::compareWithFile(const OGRFeature& row)
 {
     const Row stored(layerToChange().GetFeature(row.GetFID()));
+    // Or the new values would stand beside an old shape.
+    if (IsShapefile(path) && !(stored && boundsOf(*stored) == boundsOf(row)))
+        throw StoreError{path + u" has not as many values as shapes"_s};
     for (int i = 0; i < row.GetFieldCount(); ++i) {
         if (row.IsFieldSetAndNotNull(i) && !(stored && IsSameValue(row, *stored, i)))
             throw StoreError{u"%1: the file cannot hold \"%2\""_s.arg(fields[size_t(i)].name,
@@ -484,6 +495,9 @@ int OgrDataset::Insert(const CFeature& feature, const std::vector<FieldAttrib>& 
         throw StoreError{u"a feature without a place"_s};
     makeFitFor(feature, values);
     OGRLayer& layer = layerToChange();
+    OGRFieldDefn number("FID", OFTInteger); // GDAL adds no rows to a table without columns
+    if (IsShapefile(path) && fields.empty() && layer.CreateField(&number) == OGRERR_NONE)
+        fields = readFields();
     const Row row(OGRFeature::CreateFeature(layer.GetLayerDefn()));
     // GDAL would take areas for lines, and the parts of a MapInfo file's multipoint for features of their
     // own.
