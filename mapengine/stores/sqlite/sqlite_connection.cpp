@@ -205,7 +205,14 @@ SqliteConnection::SqliteConnection(const QString& path, Mode mode)
         sqlite3_close_v2(database);
         throw error;
     }
-    sqlite3_busy_timeout(database, busyTime);
+    sqlite3_busy_handler(
+        database,
+        [](void*, int tries) {
+            constexpr int pause = 20; // milliseconds
+            const bool waits = tries < busyTime / pause && !StoreThread::IsUnwanted();
+            return int(waits && sqlite3_sleep(pause) > 0);
+        },
+        nullptr);
     constexpr int largestValue = 1 << 28; // bytes: a few in a file may ask for any number
     sqlite3_limit(database, SQLITE_LIMIT_LENGTH, largestValue);
     sqlite3_create_function(
