@@ -62,6 +62,7 @@ void OgrDataset::open()
 {
     // Where this fails, nothing is open: the next query must try once more, and no edit can be saved.
     file.reset();
+    canAppend = false;
     const QString now = aside ? state : StateOfFiles(path);
     state.clear();
     const unsigned flags = GDAL_OF_VECTOR | (aside ? GDAL_OF_UPDATE : GDAL_OF_READONLY);
@@ -134,6 +135,7 @@ CGeoFeildList OgrDataset::readFields() const
 
 DatasetInfo OgrDataset::Describe()
 {
+    canAppend = false;
     if (!aside || !file)
         open(); // a copy may have put other files there
     DatasetInfo info;
@@ -166,6 +168,7 @@ OgrDataset::Row OgrDataset::find(int id, int& layerIndex) const
 
 void OgrDataset::Find(const DatasetQuery& query, IRowSink& sink)
 {
+    canAppend = false;
     if (!query.sql.isEmpty())
         throw StoreError{u"this kind of dataset takes no queries"_s};
     if (!file || (!aside && state != StateOfFiles(path)))
@@ -392,6 +395,8 @@ void OgrDataset::compareWithFile(const OGRFeature& row)
 
 void OgrDataset::makeFitFor(const CFeature& feature, const std::vector<FieldAttrib>& values)
 {
+    if (IsMapInfo(path) && !canAppend)
+        file.reset(); // after reading others GDAL writes the corners of new ones over theirs
     if (takesAnyKind && inserted == 0)
         makeAnew(int(feature.GetType()), {});
     const RectB place = feature.GetEnvelope();
@@ -531,12 +536,14 @@ int OgrDataset::Insert(const CFeature& feature, const std::vector<FieldAttrib>& 
         }
     });
     compareWithFile(*row);
+    canAppend = true;
     return int(row->GetFID());
 }
 
 void OgrDataset::UpdateAttribute(int id, const std::vector<FieldAttrib>& values)
 {
     ++writes;
+    canAppend = false;
     OGRLayer& layer = layerToChange();
     int layerIndex = 0;
     const Row row = find(id, layerIndex);

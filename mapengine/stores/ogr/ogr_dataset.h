@@ -100,6 +100,7 @@ private:
     QByteArray kindsOfColumns;               ///< in a shapefile's table, while it is edited
     int stride = 0;                          ///< between the ids of two layers
     int writes = 0;                          ///< edits so far
+    bool canAppend = false;                  ///< nothing was read since the last new feature
     std::vector<std::function<void()>> undo; ///< what takes this step back, the last first
     int failedWrites = 0;                    ///< before this edit
     int inserted = 0;                        ///< in this edit
