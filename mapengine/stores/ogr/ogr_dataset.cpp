@@ -255,6 +255,7 @@ void OgrDataset::Begin()
         Rollback();
         throw;
     }
+    changed.clear();
     inserted = 0;
     file->GetLayer(0)->ResetReading();
     wasEmpty = !Row(file->GetLayer(0)->GetNextFeature()); // to count them may take long
@@ -287,11 +288,12 @@ void OgrDataset::Commit()
     file.reset(); // writes what is left; the next query opens what is there then
     if (CPLGetLastErrorType() >= CE_Failure || FailedWrites() != failedWrites)
         FailInGdal(path + u" cannot be written"_s);
-    // On a full disk GDAL loses features without a word.
-    const int count = CountIn(edited, fields.size());
-    const bool isWhole = count >= 0 && count == CountIn(path, fields.size()) + inserted;
-    if (!isWhole && state == StateOfFiles(path))
-        throw StoreError{path + u" cannot be written: not all features would be in it"_s};
+    try { // GDAL spoils what nobody has edited, and on a full disk it loses features, all without a word
+        CompareFiles(path, edited, changed, inserted);
+    } catch (const StoreError&) {
+        if (state == StateOfFiles(path)) // else these aren't the files that were edited
+            throw;
+    }
     ReplaceFiles(path, *folder, state);
 }
 
@@ -562,6 +564,8 @@ void OgrDataset::UpdateAttribute(int id, const std::vector<FieldAttrib>& values)
             FailInGdal(u"an edit cannot be taken back"_s);
     });
     compareWithFile(*row);
+    for (const FieldAttrib& value : values)
+        changed.insert({id, columnOf(value)});
 }
 
 void OgrDataset::replaceValues(int id, const std::vector<FieldAttrib>& values)
@@ -591,6 +595,7 @@ void OgrDataset::replaceValues(int id, const std::vector<FieldAttrib>& values)
     for (const auto& [column, bytes] : all) {
         const QByteArray before = replace(column, bytes);
         undo.push_back([=, column = column] { replace(column, before); });
+        changed.insert({id, column});
     }
 }
 

@@ -2,6 +2,7 @@
 
 #include <atomic>
 #include <functional>
+#include <set>
 
 #include <QTemporaryDir>
 
@@ -104,6 +105,7 @@ private:
     std::vector<std::function<void()>> undo; ///< what takes this step back, the last first
     int failedWrites = 0;                    ///< before this edit
     int inserted = 0;                        ///< in this edit
+    std::set<std::pair<int, int>> changed;   ///< rows and columns
     bool wasEmpty = false;                   ///< before it
     bool takesAnyKind = false;               ///< of geometry, until there is a first feature
     RectB room;                              ///< where the file can hold features; not valid: anywhere

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cerrno>
+#include <cmath>
 #include <cstdio>
 #include <tuple>
 
@@ -130,25 +131,15 @@ QString SystemOfEmpty(const QString& path)
     return system;
 }
 
-int CountIn(const QString& path, size_t fields)
-{
-    const GDALDatasetUniquePtr file{OpenInGdal(path, GDAL_OF_VECTOR)};
-    // Where there are none, GDAL adds one.
-    if (!file || (fields > 0 && size_t(file->GetLayer(0)->GetLayerDefn()->GetFieldCount()) != fields))
-        return -1;
-    file->GetLayer(0)->GetSpatialRef(); // may name grids that aren't there: no feature's fault
-    int count = 0;
-    CPLErrorReset();
-    while (const OGRFeatureUniquePtr row{file->GetLayer(0)->GetNextFeature()}) {
-        count += row->GetGeometryRef() && CPLGetLastErrorType() < CE_Failure;
-        CPLErrorReset();
-    }
-    return count;
-}
-
 // New files
 
 namespace {
+
+/// -1 where it can't be read.
+int columnsIn(const GDALDatasetUniquePtr& file)
+{
+    return file ? file->GetLayer(0)->GetLayerDefn()->GetFieldCount() : -1;
+}
 
 /// On the same disk as the dataset, so that files can be moved.
 std::unique_ptr<QTemporaryDir> folderBeside(const QString& path)
@@ -267,7 +258,10 @@ std::unique_ptr<QTemporaryDir> MakeFiles(const QString& path, const CGeoFeildLis
     const QString ending = QFileInfo(aside).suffix();
     if (ending != ending.toLower())
         QFile::rename(aside.chopped(ending.size()) + ending.toLower(), aside);
-    if (CPLGetLastErrorType() >= CE_Failure || CountIn(aside, columns.size()) != 0)
+    const bool isWritten = CPLGetLastErrorType() < CE_Failure;
+    // Where there are no columns, GDAL adds one.
+    if (!isWritten ||
+        columnsIn(GDALDatasetUniquePtr(OpenInGdal(aside, GDAL_OF_VECTOR))) < int(columns.size()))
         FailInGdal(path + u" cannot be written"_s);
     if (mapInfo)
         writeNames(*folder, names);
@@ -507,23 +501,134 @@ void RemoveLastRow(const QString& path)
     shorten(table, size, rowCountAt, count, "\x1A");
 }
 
+namespace {
+
+/// What stands in the table of a shapefile, if it has one.
+class Table
+{
+public:
+    explicit Table(const QString& path, QIODevice::OpenMode mode = QIODevice::ReadOnly)
+        : file(partOf(path, u"dbf"_s))
+    {
+        const bool isOpen = !file.fileName().isEmpty() && file.open(mode);
+        const QByteArray head = isOpen ? file.read(headSize) : QByteArray();
+        if (head.size() < headSize)
+            return;
+        rowsBegin = qFromLittleEndian<quint16>(head.data() + rowsBeginAt);
+        rowSize = qFromLittleEndian<quint16>(head.data() + rowSizeAt);
+        const QByteArray columns = file.read(rowsBegin - headSize);
+        for (qsizetype at = widthAt; at < columns.size(); at += columnSize)
+            places.push_back(places.back() + uchar(columns[at]));
+    }
+
+    /// Empty where there is none.
+    QByteArrayView Value(qint64 row, int column)
+    {
+        if (row != current && (row == current + 1 || file.seek(rowsBegin + row * rowSize)))
+            bytes = file.read(rowSize);
+        current = row;
+        const size_t next = size_t(column) + 1;
+        if (next >= places.size() || places[next] > bytes.size())
+            return {};
+        return QByteArrayView(bytes).first(places[next]).sliced(places[next - 1]);
+    }
+    /// In place of one that is there.
+    bool Replace(qint64 row, int column, const QByteArray& value)
+    {
+        return file.seek(rowsBegin + row * rowSize + places[size_t(column)]) &&
+               file.write(value) == value.size() && file.flush();
+    }
+
+private:
+    QFile file;
+    qint64 rowsBegin = 0, rowSize = 0;
+    std::vector<qsizetype> places = {1}; ///< of the columns in a row, and its end
+    qint64 current = -1;                 ///< the row that was read last
+    QByteArray bytes;                    ///< its own
+};
+
+/// The same after the column has become wider: then there are more blanks, or stars where it has no number.
+QByteArrayView withoutFiller(QByteArrayView value)
+{
+    const qsizetype end = value.indexOf('\0'); // other programs write such instead of blanks
+    const QByteArrayView word = (end < 0 ? value : value.first(end)).trimmed();
+    return word.startsWith('*') && word.count('*') == word.size() ? QByteArrayView() : word;
+}
+
+QByteArray shapeOf(const OGRFeature& row)
+{
+    const OGRGeometry* shape = row.GetGeometryRef();
+    QByteArray wkb(shape ? qsizetype(shape->WkbSize()) : 0, Qt::Uninitialized);
+    if (shape)
+        shape->exportToWkb(wkbNDR, reinterpret_cast<unsigned char*>(wkb.data()), wkbVariantIso);
+    return wkb;
+}
+
+bool isSameIn(const OGRFeature& a, const OGRFeature& b, int column)
+{
+    if (a.GetFieldDefnRef(column)->GetType() != OFTReal)
+        return QByteArrayView(a.GetFieldAsString(column)) == QByteArrayView(b.GetFieldAsString(column));
+    const double value = a.GetFieldAsDouble(column), other = b.GetFieldAsDouble(column);
+    return value == other || (std::isnan(value) && std::isnan(other));
+}
+
+} // namespace
+
 QByteArray ReplaceBytes(const QString& path, int row, int column, const QByteArray& bytes)
 {
-    QFile table(partOf(path, u"dbf"_s));
-    const StoreError failed{table.fileName() + u" cannot be written"_s};
-    const QByteArray head = table.open(QIODevice::ReadWrite) ? table.read(headSize) : QByteArray();
-    const QByteArray columns = table.read(qint64(column + 1) * columnSize);
-    if (head.size() < headSize || columns.size() < qsizetype(column + 1) * columnSize)
-        throw failed;
-    const auto widthOf = [&columns](int i) { return uchar(columns[i * columnSize + widthAt]); };
-    qint64 place = qFromLittleEndian<quint16>(head.data() + rowsBeginAt) +
-                   qint64(row) * qFromLittleEndian<quint16>(head.data() + rowSizeAt) + 1;
-    for (int i = 0; i < column; ++i)
-        place += widthOf(i);
-    const qsizetype width = widthOf(column);
-    const QByteArray before = table.seek(place) ? table.read(width) : QByteArray();
-    if (before.size() < width || bytes.size() > width || !table.seek(place) ||
-        table.write(bytes.leftJustified(width)) != width || !table.flush())
-        throw failed;
+    Table table(path, QIODevice::ReadWrite);
+    const QByteArray before = table.Value(row, column).toByteArray();
+    if (before.isEmpty() || bytes.size() > before.size() ||
+        !table.Replace(row, column, bytes.leftJustified(before.size())))
+        throw StoreError{path + u" cannot be written"_s};
     return before;
+}
+
+void CompareFiles(const QString& path, const QString& edited, const std::set<std::pair<int, int>>& changed,
+                  int added)
+{
+    const StoreError gaps{path + u" cannot be written: not all features would be in it"_s};
+    const GDALDatasetUniquePtr before{OpenInGdal(path, GDAL_OF_VECTOR)},
+        after{OpenInGdal(edited, GDAL_OF_VECTOR)};
+    const int columns = columnsIn(before);
+    if (columns < 0 || columnsIn(after) < columns)
+        throw gaps;
+    OGRLayer &old = *before->GetLayer(0), &now = *after->GetLayer(0);
+    const bool hasTable = IsShapefile(path); // from which GDAL reads rounded numbers
+    for (int i = 0; i < columns && hasTable; ++i) {
+        for (OGRLayer* layer : {&old, &now})
+            layer->GetLayerDefn()->GetFieldDefn(i)->SetIgnored(true);
+    }
+    Table oldTable(path), newTable(edited);
+    const auto differing = [&](const OGRFeature& row, const OGRFeature& other) {
+        if (shapeOf(row) != shapeOf(other))
+            return u"the shape"_s;
+        if (QByteArrayView(row.GetStyleString()) != QByteArrayView(other.GetStyleString()))
+            return u"the style"_s;
+        const int id = int(row.GetFID());
+        for (int i = 0; i < columns; ++i) {
+            const bool isSame =
+                hasTable ? withoutFiller(oldTable.Value(id, i)) == withoutFiller(newTable.Value(id, i))
+                         : isSameIn(row, other, i);
+            if (!isSame && !changed.contains({id, i}))
+                return TextOf(row.GetFieldDefnRef(i)->GetNameRef());
+        }
+        return QString();
+    };
+    while (const OGRFeatureUniquePtr row{old.GetNextFeature()}) {
+        const OGRFeatureUniquePtr other{now.GetNextFeature()};
+        if (!other || other->GetFID() != row->GetFID())
+            throw gaps;
+        if (const QString part = differing(*row, *other); !part.isEmpty())
+            throw StoreError{u"%1 cannot be written: %2 of feature %3 would change, too"_s.arg(
+                path, part, QString::number(row->GetFID()))};
+    }
+    now.GetSpatialRef(); // may name grids that aren't there: no feature's fault
+    CPLErrorReset();
+    while (const OGRFeatureUniquePtr row{now.GetNextFeature()}) {
+        added -= row->GetGeometryRef() && CPLGetLastErrorType() < CE_Failure;
+        CPLErrorReset();
+    }
+    if (added != 0)
+        throw gaps;
 }

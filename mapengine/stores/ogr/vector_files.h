@@ -2,6 +2,7 @@
 
 #include <deque>
 #include <optional>
+#include <set>
 
 #include <QTemporaryDir>
 
@@ -25,8 +26,6 @@ bool SaysNoEncoding(const QString& path);
 RectB RoomOf(const QString& path);
 /// GDAL tells the system of an empty MapInfo file only to who may write: so it gets a copy.
 QString SystemOfEmpty(const QString& path);
-/// How many features can really be read, with their shapes; -1 when it isn't a file of so many fields.
-int CountIn(const QString& path, size_t fields);
 
 /// Makes a shapefile, or a MapInfo file for ".tab".
 void CreateFiles(const QString& path, const CGeoFeildList& fields, const QString& system, FeatureType type);
@@ -45,6 +44,10 @@ void RemoveLastRow(const QString& path);
 QByteArray ReplaceBytes(const QString& path, int row, int column, const QByteArray& bytes);
 /// A copy to edit, in a folder beside the files.
 std::unique_ptr<QTemporaryDir> CopyFiles(const QString& path);
+/// Throws where the edited copy differs from the files in more than the values that were changed, each a row
+/// and a column, and so many new features.
+void CompareFiles(const QString& path, const QString& edited, const std::set<std::pair<int, int>>& changed,
+                  int added);
 /// Puts the files of such a folder in place of a dataset's, if that is still in the given state; when it
 /// fails, all is as before.
 void ReplaceFiles(const QString& path, QTemporaryDir& aside, const std::optional<QString>& state = {});

@@ -12,6 +12,7 @@
 #include "mapengine/stores/engine/store_thread.h"
 #include "mapengine/stores/ogr/gdal.h"
 #include "mapengine/stores/ogr/ogr_dataset.h"
+#include "mapengine/stores/ogr/vector_files.h"
 #include "support/base/files.h"
 #include "tests/mapengine/stores/file_of_others.h"
 #include "tests/mapengine/stores/store_testing.h"
@@ -27,6 +28,8 @@ class FileEditsTest : public Test
 private slots:
     void initTestCase();
     void onlyTheValueChanges();
+    void spoiltCopiesAreRefused_data();
+    void spoiltCopiesAreRefused();
     void refusedOnesMoveNoIds();
     void otherKindsAreRefused();
     void rowsThatOthersMarked();
@@ -94,6 +97,73 @@ void FileEditsTest::onlyTheValueChanges()
         QCOMPARE(counties->UpdateAttribute(0, {{u"area"_s, FeildType::Double, value}}), value != 1e13);
     QCOMPARE(save(*counties), QString());
     QCOMPARE(areaNow(), 0.0005025161);
+}
+
+void FileEditsTest::spoiltCopiesAreRefused_data()
+{
+    QTest::addColumn<QString>("file");
+    QTest::newRow("shapefile") << u"wells.shp"_s;
+    QTest::newRow("MapInfo") << u"wells.tab"_s;
+}
+
+/// Whatever has gone wrong in an edit, it doesn't reach what nobody has edited.
+void FileEditsTest::spoiltCopiesAreRefused()
+{
+    QFETCH(const QString, file);
+    const bool isShapefile = file.endsWith(u"shp"_s);
+    const int first = isShapefile ? 0 : 1;
+    using Wells = std::vector<std::pair<PointD, std::vector<double>>>;
+    const auto make = [&](const QString& name, const Wells& wells, int width = 19) {
+        OGRFieldDefn depth("depth", OFTReal);
+        depth.SetWidth(width);
+        depth.SetPrecision(17);
+        QDir(folder.path()).mkdir(name);
+        const QString path = folder.filePath(name + u'/' + file);
+        FileOfOthers made(path, 4326, {&depth});
+        for (const auto& [place, depths] : wells)
+            made.Add(place, depths);
+        return path;
+    };
+    const Wells wells = {{{1, 2}, {}}, {{3, 4}, {0.25}}}, more = {wells[0], wells[1], {{5, 6}, {1}}};
+    const QString path = make(u"stored"_s, wells);
+    const auto refusal = [&path](const QString& edited, const std::set<std::pair<int, int>>& changed = {},
+                                 int added = 0) {
+        try {
+            CompareFiles(path, edited, changed, added);
+        } catch (const StoreError& error) {
+            return error.text.section(u": "_s, -1);
+        }
+        return QString();
+    };
+    const auto wouldChange = [first](const QString& part) {
+        return u"%1 of feature %2 would change, too"_s.arg(part).arg(first + 1);
+    };
+    const QString gaps = u"not all features would be in it"_s;
+    const QString same = make(u"same"_s, wells), deeper = make(u"deeper"_s, {wells[0], {{3, 4}, {0.26}}}),
+                  grown = make(u"grown"_s, more);
+    QCOMPARE(refusal(same), QString());
+    QCOMPARE(refusal(make(u"wider"_s, wells, 21)), QString());
+    QCOMPARE(refusal(deeper), wouldChange(u"depth"_s));
+    QCOMPARE(refusal(deeper, {{first + 1, 0}}), QString());
+    QCOMPARE(refusal(make(u"moved"_s, {wells[0], {{3, 4.001}, {0.25}}})), wouldChange(u"the shape"_s));
+    QCOMPARE(refusal(make(u"fewer"_s, {wells[0]})), gaps);
+    QCOMPARE(refusal(grown), gaps);
+    QCOMPARE(refusal(grown, {}, 1), QString());
+
+    if (isShapefile) { // digits that no number in a program has
+        const QString table = same.chopped(3) + u"dbf"_s;
+        QByteArray content = readFile(table).value_or(QByteArray());
+        QVERIFY(writeFile(table, content.replace("0.25000000000000000", "0.25000000000000001")));
+        QCOMPARE(refusal(same), wouldChange(u"depth"_s));
+    } else {
+        GDALDatasetUniquePtr styled(GDALDataset::Open(same.toUtf8().data(), GDAL_OF_VECTOR | GDAL_OF_UPDATE));
+        const OGRFeatureUniquePtr well(styled->GetLayer(0)->GetFeature(first + 1));
+        well->SetField(0, 0.26); // or GDAL takes it for the same
+        well->SetStyleString("SYMBOL(id:\"mapinfo-sym-35\",c:#ff0000)");
+        QCOMPARE(styled->GetLayer(0)->SetFeature(well.get()), OGRERR_NONE);
+        styled.reset(); // writes it
+        QCOMPARE(refusal(same, {{first + 1, 0}}), wouldChange(u"the style"_s));
+    }
 }
 
 /// A value that is set later goes to the feature that it was meant for, and long numbers are read as they
