@@ -389,7 +389,7 @@ void OgrDataset::compareWithFile(const OGRFeature& row)
     if (IsShapefile(path) && !(stored && boundsOf(*stored) == boundsOf(row)))
         throw StoreError{path + u" has not as many values as shapes"_s};
     for (int i = 0; i < row.GetFieldCount(); ++i) {
-        if (row.IsFieldSetAndNotNull(i) && !(stored && IsSameValue(row, *stored, i)))
+        if (row.IsFieldSetAndNotNull(i) && !(stored && IsSameValue(row, *stored, i, IsShapefile(path))))
             throw StoreError{u"%1: the file cannot hold \"%2\""_s.arg(fields[size_t(i)].name,
                                                                       TextOf(row.GetFieldAsString(i)))};
     }

@@ -63,7 +63,7 @@ QVariant ValueOf(const OGRFeature& row, int column)
     }
 }
 
-bool IsSameValue(const OGRFeature& a, const OGRFeature& b, int column)
+bool IsSameValue(const OGRFeature& a, const OGRFeature& b, int column, bool fillsWidth)
 {
     const OGRFieldDefn& field = *a.GetFieldDefnRef(column);
     switch (field.GetType()) {
@@ -75,8 +75,10 @@ bool IsSameValue(const OGRFeature& a, const OGRFeature& b, int column)
         if (!std::isfinite(value))
             return value == other || (std::isnan(value) && std::isnan(other));
         const double digits = 1e-9 * std::abs(value);
-        const double decimals = field.GetWidth() > 0 ? 0.51 * std::pow(10, -field.GetPrecision()) : 0;
-        return std::abs(value - other) <= std::max(digits, decimals);
+        const int room = field.GetWidth() - int(QByteArray::number(value, 'f', 0).size()) - 1;
+        const int decimals = std::max(fillsWidth ? room : 0, field.GetPrecision());
+        const double rounded = field.GetWidth() > 0 ? 0.51 * std::pow(10, -decimals) : 0;
+        return std::abs(value - other) <= std::max(digits, rounded);
     }
     case OFTString:
         return QByteArray(a.GetFieldAsString(column)).trimmed() ==

@@ -16,8 +16,9 @@ QString TextOf(const char* bytes);
 FeildType FieldTypeOf(const OGRFieldDefn& field);
 FeatureType KindOf(int geometryType);
 QVariant ValueOf(const OGRFeature& row, int column);
-/// Files round numbers, and leave out blanks at the ends of texts.
-bool IsSameValue(const OGRFeature& a, const OGRFeature& b, int column);
+/// Files leave out blanks at the ends of texts, and round numbers to the decimals that a column declares, or
+/// to those that it has room for.
+bool IsSameValue(const OGRFeature& a, const OGRFeature& b, int column, bool fillsWidth);
 /// How many decimals a number needs in a dBASE table, as far as the column has room for them.
 int DecimalsOf(double number, const OGRFieldDefn& column);
 /// How a dBASE table says a number or a day. Throws a StoreError when the column cannot hold it.
