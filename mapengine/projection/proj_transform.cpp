@@ -1,10 +1,7 @@
 #include "mapengine/projection/proj_transform.h"
 
-#include <algorithm>
 #include <cmath>
 
-#include <QFileInfo>
-#include <QRegularExpression>
 #include <QStringList>
 
 using namespace Qt::StringLiterals;
@@ -17,22 +14,8 @@ ProjTransform::Context ProjTransform::makeContext()
     return context;
 }
 
-/// A definition may name files with grids. Opening a pipe or a device in their place might never end. Names
-/// of systems have a "/" alone, which is a folder.
-static bool namesOnlyFiles(const QString& definition)
-{
-    static const QRegularExpression separators(u"[\\s=,@:\"]+"_s);
-    const QStringList words = definition.split(separators);
-    return std::ranges::all_of(words, [](const QString& word) {
-        const QFileInfo file(word);
-        return !word.contains(u'/') || !file.exists() || file.isFile() || file.isDir();
-    });
-}
-
 ProjTransform::Object ProjTransform::makeSystem(const Context& context, const QString& definition)
 {
-    if (!namesOnlyFiles(definition))
-        return {};
     return Object(proj_create(context.get(), (definition + " +type=crs"_L1).toUtf8().constData()));
 }
 

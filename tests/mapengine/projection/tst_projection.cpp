@@ -92,8 +92,7 @@ void ProjectionTest::definitionsFindTheirCodes()
 void ProjectionTest::unusableDefinitions()
 {
     for (const QString& definition : {QString(), u"  "_s, u"+proj=longlat +ellps=nowhere"_s,
-                                      mapbar + u" +k"_s, u"+proj=geocent +datum=WGS84"_s, u"nonsense"_s,
-                                      u"+proj=longlat +ellps=WGS84 +nadgrids=@null,/dev/tty"_s})
+                                      mapbar + u" +k"_s, u"+proj=geocent +datum=WGS84"_s, u"nonsense"_s})
         QVERIFY2(!CProjection::CreateProjection(definition), qPrintable(definition));
     for (int code : {-1, 0, 3857, 999999})
         QVERIFY(!CProjection::CreateProjection(code));
