@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 #include <optional>
 
 #include <QtEndian>
@@ -59,7 +60,7 @@ public:
         };
         switch (kind % 1000) {
         case 1:
-            return skip(point);
+            return skip(point) && areFinite<double>(at - point);
         case 2:
             return skipLine();
         case 3:
@@ -153,4 +154,12 @@ extern "C" __attribute__((visibility("default"))) gaiaGeomCollPtr gaiaFromWkb(co
     if (!blob || size < 5 || !ShapeBytes(blob + 1, blob + size, blob[0] == 1).IsWhole(blob[0]))
         return nullptr;
     return read(blob, size);
+}
+
+extern "C" __attribute__((visibility("default"))) gaiaGeomCollPtr gaiaParseWkt(const unsigned char* text,
+                                                                               short kind)
+{
+    static const auto read = theirs(&gaiaParseWkt, "gaiaParseWkt");
+    constexpr size_t longest = 500'000; // with ten times as many rings it takes a hundred times as long
+    return std::strlen(reinterpret_cast<const char*>(text)) > longest ? nullptr : read(text, kind);
 }

@@ -2,110 +2,42 @@
 
 #include <algorithm>
 #include <array>
+#include <vector>
 
-#include <QHash>
-#include <QRegularExpression>
+#include <QByteArray>
 
 #include <sqlite3.h>
 
 #include <spatialite.h>
 
-using namespace Qt::StringLiterals;
-
 namespace {
 
-/// What calculates, and what keeps a dataset's tables. Without the "ST_" that many have; a star stands for
-/// any ending or beginning. Some that only calculate are missing: odd values make them end the program. So do
-/// routes, which are read from a table's bytes.
-const QString harmless = uR"(
-    acos asin atan atan2 ceil ceiling cos cot degrees exp floor ln log log10 log2 pi pow power radians sign sin sqrt
-    stddev_* tan var_* bm25 fts5 fts5_source_id highlight match matchinfo offsets optimize rtreecheck rtreedepth
-    rtreenode snippet
-
-    *fromtext *fromwkb geomfromewk* geomfromexifgpsblob geomfromgeojson geomfromgml geomfromgpb
-    linefromencodedpolyline wkbtosql wkttosql asbinary asencodedpolyline asewk* asfgf asgeojson asgml asgpb askml assvg
-    astext astwkb aswkt cast* compressgeometry createuuid cvt* decodeurl dirnamefrompath encodeurl fileextfrompath
-    filenamefrompath fullfilenamefrompath *fromdms garsmbr geohash geometrypointencode longlattodms makestringlist
-    md5checksum removeextraspaces sequence_* tinypointencode uncompressgeometry
-
-    addmeasure addpoint atm_* boundary buffer build* centroid closestpoint collect collectionextract concavehull
-    convexhull delaunaytriangulation difference dissolve* drapeline* endpoint ensureclosedrings envelope expand extent
-    exteriorring extractmulti* force* gcp* generalize geometryn gpkgmake* *grid gunion interiorringn intersection line_*
-    linemerge linescutatnodes linesfromrings locate* make* multi node normalizelonlat offsetcurve point pointn
-    pointonsurface polygonize project reflectcoord* removepoint removerepeatedpoints reverse ringscutatnodes
-    rotatecoord* scalecoord* segmentize setendpoint setpoint setsrid setstartpoint
-    sharedpaths shift* shortestline simplify* singlesidedbuffer snap snapandsplit snaptogrid split* startpoint
-    swapcoord* symdifference trajectoryinterpolatepoint transform* translate unaryunion union voronojdiagram
-
-    3d* area azimuth bufferoptions_get* circularity contains coorddimension coveredby covers crosses
-    dimension disjoint distance downhillheight env*intersects equals filtermbr* frechetdistance geodesic* geometrytype
-    geometryaliastype getdecimalprecision getfacegeometry getfontfamily getgpkg* getisometadataid getmimetype
-    glength gpkg_isassignable gpkgget* greatcirclelength has* hausdorffdistance interpolatepoint
-    intersects is3d isclosed iscompressedgeometryblob isdecimalnumber isempty isinteger islowascii ismeasured isnumber
-    ispolygon* isring issimple isvalid isvaliddetail isvalidreason isvalidtrajectory
-    length linestring*length m max* mbr* min* ndims npoints nrings num* overlaps perimeter ptdistwithin
-    relate relatematch srid* touches updownheight uphillheight *_version within x y z
-
-    geometryconstraints *rtreealign spatial_functions)"_s;
+/// What a file may call beside the functions that SQLite always has: what keeps a dataset's tables, and what
+/// reads, compares and converts shapes or makes simple ones. SpatiaLite has hundreds of others: odd values
+/// make many of them end the program, and those that cut and join shapes, like Buffer, fill the memory.
+/// Without the "ST_" that some have; a number says with how many arguments alone.
+constexpr char harmless[] =
+    " geometryconstraints/3 rtreealign buildmbrfilter spatial_functions spatialite_version "
+    "acos asin atan atan2 ceil ceiling cos cot degrees exp floor ln log log10 log2 pi pow power radians "
+    "sign sin sqrt tan bm25 highlight match matchinfo offsets snippet "
+    "area/1 asbinary astext boundary buildmbr casttolinestring casttomulti casttomultilinestring "
+    "casttomultipoint casttomultipolygon casttopoint casttopolygon casttosingle casttotext/1 casttoxy "
+    "casttoxyz centroid contains crosses dimension disjoint distance/2 endpoint envelope equals extent "
+    "exteriorring geometryn geometrytype geomfromtext geomfromwkb glength interiorringn intersects "
+    "isclosed isempty issimple isvalid/1 length m makeline/2 makepoint makepointm makepointz makepointzm "
+    "maxx maxy mbrcontains mbrintersects mbrmaxx mbrmaxy mbrminx mbrminy mbrwithin minx miny multi ndims "
+    "numgeometries numinteriorring numinteriorrings numpoints overlaps perimeter point/2 pointfromtext "
+    "pointn pointonsurface setsrid srid startpoint touches transform/2 within x y z ";
 
 /// These change a file's tables, which is nothing for its views: looking at them would do it.
-constexpr std::array makeTables = {"addgeometrycolumn", "createspatialindex", "disablespatialindex",
-                                   "discardgeometrycolumn", "initspatialmetadata"};
+constexpr char makeTables[] =
+    " addgeometrycolumn createspatialindex disablespatialindex discardgeometrycolumn initspatialmetadata ";
 
-bool makesTables(const char* function)
+bool isIn(QByteArrayView names, const QByteArray& function, int arguments)
 {
-    return std::ranges::any_of(makeTables,
-                               [function](const char* each) { return qstricmp(each, function) == 0; });
-}
-
-bool isHarmless(const QString& function)
-{
-    static const QRegularExpression all(
-        u"^(st_)?("_s + harmless.simplified().replace(u'*', u"\\w*"_s).replace(u' ', u'|') + u")$"_s,
-        QRegularExpression::CaseInsensitiveOption);
-    return all.match(function).hasMatch();
-}
-
-/// Odd values make these end the program, or go on until the memory is full. Where the condition doesn't hold
-/// they give nothing. It knows the arguments, and of the first one, a shape, how far from 0, 0 it reaches,
-/// the longer side of its box, how long its lines are, and whether they and those of a second shape have
-/// enough points.
-struct Checked
-{
-    const char* names; ///< without "ST_"
-    int arguments;     ///< at least
-    const char* condition;
-};
-constexpr Checked checked[] = {
-    {"geometryconstraints", 4, "?4 NOT NULL"},
-    {"casttotext geohash", 2, "?2 BETWEEN -1000 AND 1000"},
-    {"buffer", 2, "reach<1e20 AND abs(?2)<1e20 AND coalesce(?3,30) BETWEEN 0 AND 1000"},
-    {"simplifypreservetopology", 2, "reach<1e20 AND ?2 BETWEEN 0 AND 1e20"},
-    {"offsetcurve singlesidedbuffer snapandsplit split splitleft splitright", 2, "reach<1e20 AND sound"},
-    {"concavehull coveredby covers delaunaytriangulation frechetdistance hausdorffdistance "
-     "line_interpolate_point line_locate_point line_substring sharedpaths snap voronojdiagram",
-     1, "sound"},
-    {"subdivide", 1, "reach<1e9 AND coalesce(?2,128) BETWEEN 8 AND 1e9"},
-    {"segmentize line_interpolate_equidistant_points", 2, "lines/?2 BETWEEN 0 AND 1e6 AND sound"},
-    {"squaregrid triangulargrid hexagonalgrid", 2,
-     "side/?2 BETWEEN 0 AND 500 AND coalesce(max(abs(MbrMinX(?4)),abs(MbrMinY(?4)))/?2,0)<1e8"},
-    {"selfintersections", 1, "lines BETWEEN 1e-20 AND 1e20"},
-    {"togars", 1, "reach<=180 AND max(-MbrMinY(?1),MbrMaxY(?1))<=90"},
-    {"makearc makecircularsector", 5, "max(abs(?4),abs(?5))<1e6"},
-    {"makecircularstripe makeellipticarc makeellipticsector", 6, "max(abs(?5),abs(?6))<1e6"}};
-
-const Checked* checkOf(const QString& function, int arguments)
-{
-    static const auto byName = [] {
-        QHash<QString, const Checked*> all;
-        for (const Checked& each : checked) {
-            for (const QString& name : QString::fromLatin1(each.names).split(u' '))
-                all[name] = all[u"st_"_s + name] = &each;
-        }
-        return all;
-    }();
-    const Checked* found = byName.value(function.toLower());
-    return found && arguments >= found->arguments ? found : nullptr;
+    const QByteArray lower = function.toLower();
+    const QByteArray name = ' ' + (lower.startsWith("st_") ? lower.sliced(3) : lower);
+    return names.contains(name + ' ') || names.contains(name + '/' + QByteArray::number(arguments) + ' ');
 }
 
 void addFunctions(sqlite3* database, bool isGeoPackage)
@@ -121,87 +53,21 @@ void addFunctions(sqlite3* database, bool isGeoPackage)
         [](void* ended) { spatialite_cleanup_ex(ended); });
 }
 
-/// Calls a function where its condition holds: on a connection of its own, as nothing else may call it.
-class CheckedCall
-{
-public:
-    CheckedCall(const QByteArray& function, int arguments, const char* condition, bool isGeoPackage)
-        : isGeoPackage(isGeoPackage)
-    {
-        QByteArray values = "?1";
-        for (int i = 2; i <= arguments; ++i)
-            values += ",?" + QByteArray::number(i);
-        const char* const sound =
-            "coalesce(ST_IsValidReason(?1),'')||coalesce(ST_IsValidReason(?2),'') NOT LIKE '%toxic%'";
-        sql = "SELECT CASE WHEN " + QByteArray(condition).replace("sound", sound) + " THEN " + function +
-              '(' + values +
-              ") END FROM (SELECT max(-MbrMinX(g),MbrMaxX(g),-MbrMinY(g),MbrMaxY(g)) AS reach,"
-              "max(MbrMaxX(g)-MbrMinX(g),MbrMaxY(g)-MbrMinY(g)) AS side,"
-              "coalesce(ST_Length(g),0)+coalesce(ST_Perimeter(g),0) AS lines "
-              "FROM (SELECT CastToXY(?1) AS g))"; // which has a box of its own, where one in a file may lie
-    }
-    CheckedCall(const CheckedCall&) = delete;
-    CheckedCall& operator=(const CheckedCall&) = delete;
-    ~CheckedCall()
-    {
-        sqlite3_finalize(statement);
-        sqlite3_close_v2(database);
-    }
-
-    void Run(sqlite3_context* call, int count, sqlite3_value** values)
-    {
-        if (!statement && !prepare())
-            return sqlite3_result_error(call, sqlite3_errmsg(database), -1);
-        for (int i = 0; i < count; ++i)
-            sqlite3_bind_value(statement, i + 1, values[i]);
-        if (sqlite3_step(statement) == SQLITE_ROW)
-            sqlite3_result_value(call, sqlite3_column_value(statement, 0));
-        else
-            sqlite3_result_error(call, sqlite3_errmsg(database), -1);
-        sqlite3_reset(statement);
-        sqlite3_clear_bindings(statement);
-    }
-
-private:
-    bool prepare()
-    {
-        if (!database && sqlite3_open(":memory:", &database) == SQLITE_OK)
-            addFunctions(database, isGeoPackage);
-        return sqlite3_prepare_v2(database, sql.data(), -1, &statement, nullptr) == SQLITE_OK;
-    }
-
-    QByteArray sql;
-    bool isGeoPackage;
-    sqlite3* database = nullptr; ///< from the first call on
-    sqlite3_stmt* statement = nullptr;
-};
-
-bool replaceByChecked(sqlite3* database, const QByteArray& function, int arguments, const Checked& check,
-                      bool isGeoPackage)
-{
-    return sqlite3_create_function_v2(
-               database, function.data(), arguments, SQLITE_UTF8 | SQLITE_DETERMINISTIC,
-               new CheckedCall(function, arguments, check.condition, isGeoPackage),
-               [](sqlite3_context* call, int count, sqlite3_value** values) {
-                   static_cast<CheckedCall*>(sqlite3_user_data(call))->Run(call, count, values);
-               },
-               nullptr, nullptr, [](void* ended) { delete static_cast<CheckedCall*>(ended); }) == SQLITE_OK;
-}
-
-bool leaveOnlyHarmless(sqlite3* database, bool isGeoPackage)
+bool leaveOnlyHarmless(sqlite3* database)
 {
     sqlite3_limit(database, SQLITE_LIMIT_ATTACHED, 0);
-    // Tables that are read from other files are the others.
-    const char* modules[] = {"rtree",      "rtree_i32",   "fts3",        "fts4",
-                             "fts4aux",    "fts5",        "fts5vocab",   "json_each",
-                             "json_tree",  "MbrCache",    "VirtualBBox", "VirtualElementary",
-                             "VirtualFDO", "VirtualGPKG", "VirtualKNN",  "VirtualSpatialIndex",
-                             nullptr};
+    // Tables that are read from other files are the others, and one that believes the bytes of its shapes.
+    const char* modules[] = {
+        "rtree",       "rtree_i32",         "fts3",        "fts4",       "fts4aux",
+        "fts5",        "fts5vocab",         "json_each",   "json_tree",  "MbrCache",
+        "VirtualBBox", "VirtualElementary", "VirtualGPKG", "VirtualKNN", "VirtualSpatialIndex",
+        nullptr};
     sqlite3_drop_modules(database, modules);
     sqlite3_set_authorizer(
         database,
         [](void*, int action, const char*, const char* function, const char*, const char* view) {
-            return action == SQLITE_FUNCTION && view && makesTables(function) ? SQLITE_DENY : SQLITE_OK;
+            return action == SQLITE_FUNCTION && view && isIn(makeTables, function, 0) ? SQLITE_DENY
+                                                                                      : SQLITE_OK;
         },
         nullptr);
     // No query of the list: a table of the file could stand in for it.
@@ -212,25 +78,48 @@ bool leaveOnlyHarmless(sqlite3* database, bool isGeoPackage)
         const QByteArray name = reinterpret_cast<const char*>(sqlite3_column_text(all, 0));
         constexpr int builtIn = 1, arguments = 4;
         const int count = sqlite3_column_int(all, arguments);
-        const QString text = QString::fromUtf8(name);
-        if (!sqlite3_column_int(all, builtIn) && !makesTables(name) &&
-            (!isHarmless(text) || checkOf(text, count)))
+        if (!sqlite3_column_int(all, builtIn) && !isIn(makeTables, name, count) &&
+            !isIn(harmless, name, count))
             functions.emplace_back(name, count);
     }
     sqlite3_finalize(all);
-    return std::ranges::all_of(functions, [=](const auto& function) {
-        const auto& [name, arguments] = function;
-        if (const Checked* check = checkOf(QString::fromUtf8(name), arguments))
-            return replaceByChecked(database, name, arguments, *check, isGeoPackage);
-        return sqlite3_create_function(database, name.data(), arguments, SQLITE_UTF8, nullptr, nullptr,
-                                       nullptr, nullptr) == SQLITE_OK;
+    return std::ranges::all_of(functions, [database](const auto& function) {
+        return sqlite3_create_function(database, function.first.data(), function.second, SQLITE_ANY, nullptr,
+                                       nullptr, nullptr, nullptr) == SQLITE_OK;
     });
+}
+
+/// Triggers of older files call this one. SpatiaLite's own ends the program when it gets no dimensions.
+void checkConstraints(sqlite3_context* call, int, sqlite3_value** values)
+{
+    static constexpr std::array kinds = {
+        "GEOMETRY",   "POINT",           "LINESTRING",   "POLYGON",
+        "MULTIPOINT", "MULTILINESTRING", "MULTIPOLYGON", "GEOMETRYCOLLECTION"};
+    static constexpr std::array dimensions = {"XY", "XYZ", "XYM", "XYZM"};
+    const auto placeIn = [](const auto& names, sqlite3_value* value) {
+        const auto* text = reinterpret_cast<const char*>(sqlite3_value_text(value));
+        return std::ranges::find_if(names, [text](const char* name) { return qstricmp(name, text) == 0; }) -
+               names.begin();
+    };
+    const auto* bytes = static_cast<const unsigned char*>(sqlite3_value_blob(values[0]));
+    gaiaGeomColl* const shape = gaiaFromSpatiaLiteBlobWkb(bytes, unsigned(sqlite3_value_bytes(values[0])));
+    const auto kind = placeIn(kinds, values[1]);
+    const bool fits = shape && shape->Srid == sqlite3_value_int(values[2]) &&
+                      (kind == 0 || (kind == shape->DeclaredType &&
+                                     placeIn(dimensions, values[3]) == shape->DimensionModel));
+    gaiaFreeGeomColl(shape);
+    sqlite3_result_int(call, fits || sqlite3_value_type(values[0]) == SQLITE_NULL);
 }
 
 } // namespace
 
 bool AddSpatialFunctions(sqlite3* database, bool isGeoPackage)
 {
+    // A few bytes of a view may ask for any number of them, in each of its columns.
+    constexpr sqlite3_int64 mostMemory = 2LL << 30; // of all connections together
+    sqlite3_hard_heap_limit64(mostMemory);
     addFunctions(database, isGeoPackage);
-    return leaveOnlyHarmless(database, isGeoPackage);
+    return leaveOnlyHarmless(database) &&
+           sqlite3_create_function(database, "GeometryConstraints", 4, SQLITE_UTF8 | SQLITE_DETERMINISTIC,
+                                   nullptr, checkConstraints, nullptr, nullptr) == SQLITE_OK;
 }

@@ -3,7 +3,7 @@
 struct sqlite3;
 
 /// Gives a connection SpatiaLite's functions, until it is closed. Views, triggers and columns of a file call
-/// whatever their connection has, so it is left with what calculates and what keeps a dataset's tables:
+/// whatever their connection has, so it is left with what keeps a dataset's tables, and with plain ones:
 /// nothing runs statements, fetches, reads other files or stops the program. No other file can be attached.
 /// False when others may be left, as a statement is running.
 bool AddSpatialFunctions(sqlite3* database, bool isGeoPackage = false);

@@ -156,24 +156,18 @@ void OnlyReadTest::functionsOnlyCalculate()
 {
     SqliteConnection database(u"memory:functions"_s, SqliteConnection::Mode::Create);
     for (const auto& [call, result] :
-         {std::pair(u"round(X(Centroid(Buffer(GeomFromText('POINT(3 4)'),1))))"_s, u"3"_s),
+         {std::pair(u"X(Centroid(GeomFromText('LINESTRING(3 3,3 5)')))"_s, u"3"_s),
           std::pair(u"ST_AsText(ST_Envelope(ST_GeomFromText('LINESTRING(0 0,1 1)')))"_s,
                     u"POLYGON((0 0, 1 0, 1 1, 0 1, 0 0))"_s),
-          std::pair(u"CvtToKm(2000)"_s, u"2"_s), std::pair(u"round(log10(1000))"_s, u"3"_s),
+          std::pair(u"round(log10(1000))"_s, u"3"_s),
           std::pair(u"(SELECT group_concat(value) FROM json_each('[1,2]'))"_s, u"1,2"_s),
-          std::pair(u"CastToText(5,3)"_s, u"005"_s), std::pair(u"GeoHash(MakePoint(1,2),5)"_s, u"s02eq"_s),
-          std::pair(u"ST_NumGeometries(SquareGrid(BuildMbr(0,0,3,3),1))"_s, u"9"_s),
-          // Odd values end nothing, and fill no memory.
-          std::pair(u"CastToText(5,2147483647)"_s, QString()),
-          std::pair(u"GeoHash(MakePoint(1,2),-2147483649)"_s, QString()),
-          std::pair(u"Buffer(MakeLine(MakePoint(0,0),MakePoint(1e300,1)),1e300)"_s, QString()),
-          std::pair(u"ST_SquareGrid(BuildMbr(0,0,3,3),1e-300)"_s, QString()),
+          std::pair(u"ST_Length(MakeLine(ST_Point(1,2),MakePoint(1,4)))"_s, u"2"_s),
+          // Triggers of older files call it with dimensions.
           std::pair(u"GeometryConstraints(MakePoint(1,2),'POINT',0,'XY')"_s, u"1"_s),
-          std::pair(u"GeometryConstraints(MakePoint(1,2),'POINT',0,NULL)"_s, QString()),
-          std::pair(u"Covers(BuildMbr(0,0,3,3),MakePoint(1,2))"_s, u"1"_s),
-          std::pair(u"Covers(BuildMbr(0,0,3,3),GeomFromWKB(x'0102000000010000000000000000000000"
-                    "0000000000000000'))"_s,
-                    QString())})
+          std::pair(u"GeometryConstraints(MakePoint(1,2),'POINT',0,'XYZ')"_s, u"0"_s),
+          std::pair(u"GeometryConstraints(MakePoint(1,2),'LINESTRING',0,'XY')"_s, u"0"_s),
+          std::pair(u"GeometryConstraints(MakePoint(1,2),'POINT',0,NULL)"_s, u"0"_s),
+          std::pair(u"GeometryConstraints(NULL,'POINT',0,'XY')"_s, u"1"_s)})
         QCOMPARE(database.GetValue(u"SELECT "_s + call).toString(), result);
     database.Execute(u"CREATE TABLE ways AS SELECT 0 AS Id,x'69c003' AS NetworkData"_s);
     for (const QString& statement :
