@@ -33,8 +33,8 @@ struct CarFunSet
     static auto parts(auto& r)
     {
         const auto parking = [&r](size_t i) {
-            return together(r.ParkPeriod_StartHour[i], r.ParkPeriod_StartMin[i], r.ParkPeriod_EndHour[i],
-                            r.ParkPeriod_EndMin[i]);
+            return together(std::tie(r.ParkPeriod_StartHour[i], r.ParkPeriod_StartMin[i]),
+                            std::tie(r.ParkPeriod_EndHour[i], r.ParkPeriod_EndMin[i]));
         };
         return std::tuple_cat(apart(r.CarNumber, r.Pulse, r.RecordCarNumber, r.PreviewCarNumber, r.RecordGps,
                                     r.DelayTime, r.SpeedSource, r.MaxSpeed, r.MaxSpeedSecond,

@@ -87,8 +87,7 @@ struct MaintainSet
     bool operator==(const MaintainSet&) const = default;
     static auto parts(auto& r)
     {
-        return std::tuple_cat(apart(r.automaintain), together(r.maintainperiod1, r.maintainperiod2),
-                              together(r.time[0], r.time[1]));
+        return apart(r.automaintain, r.maintainperiod1, r.maintainperiod2, std::tie(r.time[0], r.time[1]));
     }
 };
 KESTRILO_EXPORT Answer<MaintainSet> GetMaintainParam(LibInstance& instance, const VideoRequest& device);

@@ -40,11 +40,7 @@ struct VxPlat_SoleMainStreamSet_t
     qint8 MainAudio = 0;
 
     bool operator==(const VxPlat_SoleMainStreamSet_t&) const = default;
-    /// Which bit rates there are depends on the resolution and the frame rate.
-    static auto parts(auto& r)
-    {
-        return std::tuple_cat(together(r.MainBitrate, r.MainResolution, r.MainFps), apart(r.MainAudio));
-    }
+    static auto parts(auto& r) { return apart(r.MainBitrate, r.MainResolution, r.MainFps, r.MainAudio); }
 };
 struct MainStreamParam
 {

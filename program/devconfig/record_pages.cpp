@@ -119,3 +119,19 @@ void CRecordMainStream::valuesShown()
     bitrate->setPlaceholderText(index < mainBitrates().size() ? QString::number(mainBitrates()[index])
                                                               : u'#' + QString::number(index));
 }
+
+/// Which bit rates there are depends on the resolution and the frame rate.
+EditedRecord<MainStreamParam>::Check CRecordMainStream::checkOfBoth() const
+{
+    return [](const MainStreamParam& now, const MainStreamParam& next) -> quint32 {
+        const auto fits = [&now](const VxPlat_SoleMainStreamSet_t& stream) {
+            const BitrateRange range = mainBitrateRange(now, stream.MainResolution, stream.MainFps);
+            return int(stream.MainBitrate) >= range.first && int(stream.MainBitrate) <= range.last;
+        };
+        for (size_t i = 0; i < next.channels.size(); ++i) {
+            if (fits(now.channels[i]) && !fits(next.channels[i]))
+                return RelatedWasChanged;
+        }
+        return 0;
+    };
+}

@@ -39,6 +39,7 @@ public:
 
 private:
     void valuesShown() override;
+    EditedRecord<MainStreamParam>::Check checkOfBoth() const override;
 
     QComboBox* resolution;
     QComboBox* rate;

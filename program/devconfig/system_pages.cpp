@@ -108,6 +108,8 @@ QStringList CAdvancedEvents::names()
 
 // --- Maintenance ---
 
+static constexpr int weekly = 1, monthly = 2, daysOfWeek = 7;
+
 CAdvancedMainTain::CAdvancedMainTain(CDunmarrowApp& app)
     : ParamPage(app, 764, GetMaintainParam, SetMaintainParam)
 {
@@ -130,7 +132,7 @@ CAdvancedMainTain::CAdvancedMainTain(CDunmarrowApp& app)
 /// Nothing is chosen for every day; the days of a month follow those of a week.
 std::vector<ListedValue> CAdvancedMainTain::days() const
 {
-    constexpr int weekly = 1, monthly = 2, daysOfWeek = 7, daysOfMonth = 31;
+    constexpr int daysOfMonth = 31;
     constexpr quint32 firstDay = 1010;
     std::vector<ListedValue> entries;
     if (period->currentIndex() == weekly) {
@@ -148,4 +150,16 @@ std::vector<ListedValue> CAdvancedMainTain::days() const
 void CAdvancedMainTain::valuesShown()
 {
     form.setRowVisible(day, day->count() > 1);
+}
+
+/// Weeks have other days than months.
+EditedRecord<MaintainSet>::Check CAdvancedMainTain::checkOfBoth() const
+{
+    return [](const MaintainSet& now, const MaintainSet& next) {
+        const auto fits = [](const MaintainSet& set) {
+            const bool isOfMonth = set.maintainperiod2 >= daysOfWeek;
+            return set.maintainperiod1 == (isOfMonth ? monthly : weekly) || set.maintainperiod1 < weekly;
+        };
+        return fits(now) && !fits(next) ? RelatedWasChanged : 0;
+    };
 }

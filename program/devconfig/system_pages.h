@@ -51,6 +51,7 @@ public:
 
 private:
     void valuesShown() override;
+    EditedRecord<MaintainSet>::Check checkOfBoth() const override;
     std::vector<ListedValue> days() const;
 
     QComboBox* period;

@@ -3,6 +3,9 @@
 #include "program/state/orders.h"
 #include "support/records/changes.h"
 
+/// Text: others have changed something that doesn't go with what the operator changed.
+inline constexpr quint32 RelatedWasChanged = 2775;
+
 /// A record that a device or the platform holds, and the operator's changes of it. Others may change it at
 /// the same time: only what the operator changed is set, in the record as it is by then.
 ///
@@ -95,7 +98,8 @@ private:
         Record next = *before;
         change(next);
         constexpr quint32 noPlace = 2770;
-        const quint32 reason = !hasChanges(next) ? noPlace : check ? check(*before, next) : 0;
+        const quint32 clash = next == *before ? noPlace : RelatedWasChanged;
+        const quint32 reason = !hasChanges(next) ? clash : check ? check(*before, next) : 0;
         if (reason) {
             held = *before;
             return {.reason = reason};

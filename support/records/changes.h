@@ -20,17 +20,18 @@
 /// (channel or Id) are known by it. Rows that mean the same at each place of an array tell whether they are
 /// free and whether they are the same row as another; what is new there goes to a free place.
 
-/// Each for itself.
+/// Each for itself. Numbers that are one value, as an hour and its minute, come as std::tie(hour, minute).
 template <typename... Values>
-auto apart(Values&... values)
+auto apart(Values&&... values)
 {
-    return std::make_tuple(std::tie(values)...);
+    return std::make_tuple(std::tuple<Values>(std::forward<Values>(values))...);
 }
-/// Values that say something only together.
+/// Values that are right only together: where others changed some of them and the operator more, he looks at
+/// both first.
 template <typename... Values>
-auto together(Values&... values)
+auto together(Values&&... values)
 {
-    return std::make_tuple(std::tie(values...));
+    return std::make_tuple(std::tuple<Values...>(std::forward<Values>(values)...));
 }
 
 /// Numbers of which every bit counts for itself.
@@ -67,10 +68,10 @@ int numberOf(const Row& row)
         return row.Id;
 }
 
-/// False when something that was changed has no place in the record any more. Then, and only then, a change
-/// is left out.
-template <typename Value>
-bool applyChanges(Value& now, const Value& before, const Value& wanted)
+/// False when something that was changed has no place in the record any more; then, and only then, a change
+/// is left out. False also when others have changed what belongs to it: the record has both then.
+template <typename Value, typename Seen>
+bool applyChanges(Value& now, const Seen& before, const Seen& wanted)
 {
     if (!(wanted == before))
         now = wanted;
@@ -179,10 +180,16 @@ bool applyChanges(Record& now, const Record& before, const Record& wanted)
 {
     bool isWhole = true;
     const auto applyPart = [&isWhole](auto& part, const auto& old, const auto& next) {
-        if constexpr (std::tuple_size_v<std::remove_cvref_t<decltype(part)>> == 1)
-            isWhole = applyChanges(std::get<0>(part), std::get<0>(old), std::get<0>(next)) && isWhole;
-        else if (next != old)
-            part = next;
+        constexpr size_t count = std::tuple_size_v<std::remove_cvref_t<decltype(part)>>;
+        [&]<size_t... index>(std::index_sequence<index...>)
+        {
+            ((isWhole = applyChanges(std::get<index>(part), std::get<index>(old), std::get<index>(next)) &&
+                        isWhole),
+             ...);
+        }
+        (std::make_index_sequence<count>());
+        if constexpr (count > 1)
+            isWhole = isWhole && (next == old || part == next);
     };
     auto parts = Record::parts(now);
     const auto old = Record::parts(before), next = Record::parts(wanted);

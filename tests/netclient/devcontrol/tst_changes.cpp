@@ -116,15 +116,12 @@ void ChangesTest::bitsAndRowsCountForThemselves()
 
 void ChangesTest::valuesThatBelongTogetherStayTogether()
 {
-    const MaintainSet before{.automaintain = 1, .maintainperiod1 = 1, .maintainperiod2 = 0, .time = {8, 30}};
+    const MaintainSet before{.automaintain = 1, .time = {8, 30}};
     MaintainSet theirs = before, mine = before;
     theirs.automaintain = 0;
-    theirs.maintainperiod1 = 2; // monthly,
-    theirs.maintainperiod2 = 11;
     theirs.time = {9, 15};
-    mine.maintainperiod2 = 3; // and on Thursdays
     mine.time = {8, 45};
-    QCOMPARE(both(before, theirs, mine), (MaintainSet{0, 1, 3, {8, 45}}));
+    QCOMPARE(both(before, theirs, mine), (MaintainSet{.automaintain = 0, .time = {8, 45}}));
 }
 
 void ChangesTest::stationsBelongToTheirMode()
