@@ -118,6 +118,21 @@ void CNetworkICCard::valuesShown()
     editor->hide();
 }
 
+/// A card that is used needs a number, except where the device itself told none.
+bool CNetworkICCard::check()
+{
+    bool isGood = true;
+    for (size_t card = 0; card < rows.size(); ++card) {
+        const QString id = rows[card].id->text();
+        const ICCardEntry& held = told()[card];
+        const bool hasNumber = id.count(u'0') < id.size() || (!held.isFree() && id == held.ICCardID);
+        const bool isRight = hasNumber || !rows[card].used->isChecked();
+        Theme::setLook(rows[card].id, isRight ? Theme::Look::Normal : Theme::Look::Error);
+        isGood = isGood && isRight;
+    }
+    return isGood;
+}
+
 void CNetworkICCard::hideEvent(QHideEvent* event)
 {
     ParamPage::hideEvent(event);
@@ -131,6 +146,7 @@ void CNetworkICCard::showCard(size_t card)
     const auto& [id, list] = row.shown;
     row.wasUsed = !row.shown.isFree();
     row.id->setText(id);
+    Theme::setLook(row.id, Theme::Look::Normal);
     row.list->setText(list);
     row.used->setChecked(row.wasUsed);
     row.id->setEnabled(row.wasUsed);

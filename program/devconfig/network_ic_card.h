@@ -38,6 +38,7 @@ public:
     void ReloadTexts() override;
 
 protected:
+    bool check() override;
     void valuesShown() override;
     void hideEvent(QHideEvent* event) override;
 

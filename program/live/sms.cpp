@@ -212,6 +212,7 @@ void CDlgSMS::takeUp(Draft& next)
 {
     draft = &next;
     text->setPlainText(QString(next.text));
+    text->moveCursor(QTextCursor::End); // the operator goes on writing there
     SetTargetVehicles(next.vehicles);
     forgetDrafts();
 }

@@ -221,8 +221,9 @@ bool CVehicleRoutingTable::apply()
     const QString any = app.stations.GetFirstStation().value_or(GIS_FIXED_POINT()).Identifier;
     const size_t count = mode == UnsealMode::AtStations ? record.values.stations.size() : !any.isEmpty();
     if (count == 0 || count > mostStations) {
+        constexpr quint32 noStations = 1846;
         const QString limit = u',' + fillText(LoadText(1342), {int(mostStations)});
-        tell(LoadText(1336) + (count == 0 ? QString() : limit));
+        tell(LoadText(1336) + (count == 0 ? u": "_s + LoadText(noStations) : limit));
         return false;
     }
     const auto get = [&library = app.library, vehicle = vehicle] { return readAssignment(library, vehicle); };
