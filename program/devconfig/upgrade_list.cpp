@@ -161,14 +161,18 @@ void UpgradeList::setOnLine(const std::vector<DEVICE_NODE>& nodes, bool onLine)
 /// The tree was loaded anew: devices may be gone, or back.
 void UpgradeList::followTree()
 {
+    constexpr quint32 notSent = 2576;
     std::vector<DeviceId> gone;
     std::vector<DEVICE_NODE> onLine;
     for (UpgradeDeviceStatus& row : rows) {
         const auto node = app.devices.GetDeviceNode(row.device.PUID);
-        if (!node)
-            gone.push_back(row.device.PUID);
-        else if (node->device.State)
+        if (node && node->device.State)
             onLine.push_back(*node);
+        if (node)
+            continue;
+        gone.push_back(row.device.PUID);
+        if (row.step == UpgradeStep::Waiting && withdraw(row))
+            app.failures.tell(nameOfUpgrade(row.device), LoadText(notSent));
     }
     if (!gone.empty())
         remove(gone);
@@ -333,6 +337,7 @@ void UpgradeList::cancel(int row)
     }
     if (status.step != UpgradeStep::Upgrading)
         return;
+    status.delivery.reset(); // the device has begun, whether or not it has answered
     status.order = std::make_shared<SendingPermit>();
     requests.add(
         [&library = app.library, device = status.device] { return SetPuUpgrade(library, device, {}); },
