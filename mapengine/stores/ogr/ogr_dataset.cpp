@@ -13,6 +13,7 @@
 #include "mapengine/map/core/geo_collection.h"
 #include "mapengine/map/core/wkb.h"
 #include "mapengine/stores/engine/field_value.h"
+#include "mapengine/stores/ogr/dbase_table.h"
 #include "mapengine/stores/ogr/drawings.h"
 #include "mapengine/stores/ogr/gdal.h"
 #include "mapengine/stores/ogr/row_values.h"
@@ -104,7 +105,8 @@ void OgrDataset::open()
 bool OgrDataset::hasOldTexts() const
 {
     const bool neutral = IsMapInfo(path);
-    if (neutral ? !SaysNoEncoding(pathAside()) : !encoding.isEmpty() || HasOnlyUtf8(pathAside()))
+    if (neutral ? !SaysNoEncoding(pathAside())
+                : !encoding.isEmpty() || DbaseTable(TableOf(pathAside())).HasOnlyUtf8())
         return false;
     bool hasNewTexts = false;
     OGRLayer& layer = *file->GetLayer(0);
@@ -278,7 +280,7 @@ void OgrDataset::readLimits()
 {
     oldTexts = hasOldTexts();
     room = IsMapInfo(path) ? RoomOf(pathAside()) : RectB();
-    kindsOfColumns = IsShapefile(path) ? KindsOfColumns(pathAside(), fields.size()) : QByteArray();
+    kindsOfColumns = DbaseTable(TableOf(pathAside())).Kinds();
 }
 
 void OgrDataset::Commit()
@@ -594,7 +596,7 @@ void OgrDataset::replaceValues(int id, const std::vector<FieldAttrib>& values)
     }
     const auto replace = [this, id](int column, const QByteArray& bytes) {
         file.reset(); // or it would not see them
-        return ReplaceBytes(pathAside(), id, column, bytes);
+        return DbaseTable(TableOf(pathAside()), QIODevice::ReadWrite).Replace(id, column, bytes);
     };
     for (const auto& [column, bytes] : all) {
         const QByteArray before = replace(column, bytes);

@@ -20,6 +20,7 @@
 
 #include "mapengine/map/core/free_names.h"
 #include "mapengine/projection/projection.h"
+#include "mapengine/stores/ogr/dbase_table.h"
 #include "mapengine/stores/ogr/gdal.h"
 #include "mapengine/stores/ogr/row_values.h"
 #include "mapengine/stores/ogr/systems.h"
@@ -90,6 +91,11 @@ QString StateOfFiles(const QString& path)
         text += u"%1 %2 "_s.arg(part.lastModified().toMSecsSinceEpoch()).arg(part.size());
     }
     return text;
+}
+
+QString TableOf(const QString& path)
+{
+    return partOf(path, u"dbf"_s);
 }
 
 bool SaysNoEncoding(const QString& path)
@@ -436,116 +442,30 @@ void ReplaceFiles(const QString& path, QTemporaryDir& aside, const std::optional
     throw aside.autoRemove() ? failed : StoreError{u"%1; what it was is in %2"_s.arg(failed.text, old)};
 }
 
-// In the head of a dBASE table
-constexpr int rowCountAt = 4, rowsBeginAt = 8, rowSizeAt = 10, headSize = 32, columnSize = 32, kindAt = 11,
-              widthAt = 16;
-
-QByteArray KindsOfColumns(const QString& path, size_t columns)
-{
-    QFile table(partOf(path, u"dbf"_s));
-    if (table.fileName().isEmpty() || !table.open(QIODevice::ReadOnly))
-        return {};
-    const QByteArray head = table.read(headSize + qint64(columns) * columnSize);
-    QByteArray kinds;
-    for (qsizetype at = headSize + kindAt; at < head.size(); at += columnSize)
-        kinds += head[at];
-    return kinds;
-}
-
-bool HasOnlyUtf8(const QString& path)
-{
-    QFile table(partOf(path, u"dbf"_s));
-    if (table.fileName().isEmpty() || !table.open(QIODevice::ReadOnly))
-        return false;
-    const QByteArray head = table.read(headSize);
-    const qint64 begin = head.size() < headSize ? 0 : qFromLittleEndian<quint16>(head.data() + rowsBeginAt);
-    const uchar* rows = table.map(begin, table.size() - begin);
-    return rows && QByteArrayView(rows, table.size() - begin).isValidUtf8();
-}
-
 void RemoveLastRow(const QString& path)
 {
     constexpr int sizeAt = 24, shapesBeginAt = 100, entrySize = 8, word = 2;
     const StoreError failed{path + u" cannot be written"_s};
-    const auto shorten = [&failed](QFile& file, qint64 size, int at, const QByteArray& said,
-                                   const QByteArray& end = {}) {
-        if (!file.resize(size) || !file.seek(size) || file.write(end) != end.size() || !file.seek(at) ||
-            file.write(said) != said.size() || !file.flush())
+    const auto shorten = [&failed](QFile& file, qint64 size) {
+        QByteArray words(4, '\0');
+        qToBigEndian(quint32(size / word), words.data());
+        if (!file.resize(size) || !file.seek(sizeAt) || file.write(words) != words.size() || !file.flush())
             throw failed;
     };
-    const auto inWords = [](qint64 size) {
-        QByteArray bytes(4, '\0');
-        qToBigEndian(quint32(size / word), bytes.data());
-        return bytes;
-    };
-    QFile index(partOf(path, u"shx"_s)), shapes(partOf(path, u"shp"_s)), table(partOf(path, u"dbf"_s));
+    QFile index(partOf(path, u"shx"_s)), shapes(partOf(path, u"shp"_s));
     const bool isOpen = index.open(QIODevice::ReadWrite) && shapes.open(QIODevice::ReadWrite);
     const qint64 entryAt = index.size() - entrySize;
     const QByteArray entry =
         isOpen && entryAt >= shapesBeginAt && index.seek(entryAt) ? index.read(entrySize) : QByteArray();
     if (entry.size() < entrySize)
         throw failed;
-    shorten(index, entryAt, sizeAt, inWords(entryAt));
-    const qint64 shapeAt = qint64(qFromBigEndian<quint32>(entry.data())) * word;
-    shorten(shapes, shapeAt, sizeAt, inWords(shapeAt));
-    if (table.fileName().isEmpty())
-        return;
-    const QByteArray head = table.open(QIODevice::ReadWrite) ? table.read(headSize) : QByteArray();
-    if (head.size() < headSize)
-        throw failed;
-    QByteArray count = head.mid(rowCountAt, 4);
-    const quint32 rows = qFromLittleEndian<quint32>(count.data()) - 1;
-    qToLittleEndian(rows, count.data());
-    const qint64 size = qFromLittleEndian<quint16>(head.data() + rowsBeginAt) +
-                        qint64(rows) * qFromLittleEndian<quint16>(head.data() + rowSizeAt);
-    shorten(table, size, rowCountAt, count, "\x1A");
+    shorten(index, entryAt);
+    shorten(shapes, qint64(qFromBigEndian<quint32>(entry.data())) * word);
+    if (const QString table = TableOf(path); !table.isEmpty())
+        DbaseTable(table, QIODevice::ReadWrite).RemoveLastRow();
 }
 
 namespace {
-
-/// What stands in the table of a shapefile, if it has one.
-class Table
-{
-public:
-    explicit Table(const QString& path, QIODevice::OpenMode mode = QIODevice::ReadOnly)
-        : file(partOf(path, u"dbf"_s))
-    {
-        const bool isOpen = !file.fileName().isEmpty() && file.open(mode);
-        const QByteArray head = isOpen ? file.read(headSize) : QByteArray();
-        if (head.size() < headSize)
-            return;
-        rowsBegin = qFromLittleEndian<quint16>(head.data() + rowsBeginAt);
-        rowSize = qFromLittleEndian<quint16>(head.data() + rowSizeAt);
-        const QByteArray columns = file.read(rowsBegin - headSize);
-        for (qsizetype at = widthAt; at < columns.size(); at += columnSize)
-            places.push_back(places.back() + uchar(columns[at]));
-    }
-
-    /// Empty where there is none.
-    QByteArrayView Value(qint64 row, int column)
-    {
-        if (row != current && (row == current + 1 || file.seek(rowsBegin + row * rowSize)))
-            bytes = file.read(rowSize);
-        current = row;
-        const size_t next = size_t(column) + 1;
-        if (next >= places.size() || places[next] > bytes.size())
-            return {};
-        return QByteArrayView(bytes).first(places[next]).sliced(places[next - 1]);
-    }
-    /// In place of one that is there.
-    bool Replace(qint64 row, int column, const QByteArray& value)
-    {
-        return file.seek(rowsBegin + row * rowSize + places[size_t(column)]) &&
-               file.write(value) == value.size() && file.flush();
-    }
-
-private:
-    QFile file;
-    qint64 rowsBegin = 0, rowSize = 0;
-    std::vector<qsizetype> places = {1}; ///< of the columns in a row, and its end
-    qint64 current = -1;                 ///< the row that was read last
-    QByteArray bytes;                    ///< its own
-};
 
 /// The same after the column has become wider: then there are more blanks, or stars where it has no number.
 QByteArrayView withoutFiller(QByteArrayView value)
@@ -574,16 +494,6 @@ bool isSameIn(const OGRFeature& a, const OGRFeature& b, int column)
 
 } // namespace
 
-QByteArray ReplaceBytes(const QString& path, int row, int column, const QByteArray& bytes)
-{
-    Table table(path, QIODevice::ReadWrite);
-    const QByteArray before = table.Value(row, column).toByteArray();
-    if (before.isEmpty() || bytes.size() > before.size() ||
-        !table.Replace(row, column, bytes.leftJustified(before.size())))
-        throw StoreError{path + u" cannot be written"_s};
-    return before;
-}
-
 void CompareFiles(const QString& path, const QString& edited, const std::set<std::pair<int, int>>& changed,
                   int added)
 {
@@ -599,7 +509,7 @@ void CompareFiles(const QString& path, const QString& edited, const std::set<std
         for (OGRLayer* layer : {&old, &now})
             layer->GetLayerDefn()->GetFieldDefn(i)->SetIgnored(true);
     }
-    Table oldTable(path), newTable(edited);
+    DbaseTable oldTable(TableOf(path)), newTable(TableOf(edited));
     const auto differing = [&](const OGRFeature& row, const OGRFeature& other) {
         if (shapeOf(row) != shapeOf(other))
             return u"the shape"_s;

@@ -20,6 +20,8 @@ bool IsShapefile(const QString& path);
 
 /// Another text when somebody has replaced or changed the files.
 QString StateOfFiles(const QString& path);
+/// The name of a shapefile's table (dbase_table.h); empty where it has none.
+QString TableOf(const QString& path);
 /// Of a MapInfo file, whose texts are then of any.
 bool SaysNoEncoding(const QString& path);
 /// Where a MapInfo file can hold features; not valid: anywhere.
@@ -33,15 +35,8 @@ void CreateFiles(const QString& path, const CGeoFeildList& fields, const QString
 std::unique_ptr<QTemporaryDir> MakeFiles(const QString& path, const CGeoFeildList& fields,
                                          std::deque<OGRFieldDefn>& columns, const OGRSpatialReference* system,
                                          int geometryType, const RectB& room);
-/// A letter for each column of a shapefile's table, such as 'C' for texts; empty where it has no table.
-QByteArray KindsOfColumns(const QString& path, size_t columns);
-/// Whether all texts in a shapefile's table are of UTF-8, as plain ones are: soon told of large ones, too.
-bool HasOnlyUtf8(const QString& path);
 /// Takes back what was added to a shapefile last, which nobody else may have open.
 void RemoveLastRow(const QString& path);
-/// Puts a value into the table of a shapefile, which nobody else may have open, and returns the one before.
-/// The first row and the first column are 0.
-QByteArray ReplaceBytes(const QString& path, int row, int column, const QByteArray& bytes);
 /// A copy to edit, in a folder beside the files.
 std::unique_ptr<QTemporaryDir> CopyFiles(const QString& path);
 /// Throws where the edited copy differs from the files in more than the values that were changed, each a row
