@@ -104,9 +104,9 @@ void OgrDataset::open()
 
 bool OgrDataset::hasOldTexts() const
 {
-    const bool neutral = IsMapInfo(path);
-    if (neutral ? !SaysNoEncoding(pathAside())
-                : !encoding.isEmpty() || DbaseTable(TableOf(pathAside())).HasOnlyUtf8())
+    if (IsShapefile(path))
+        return encoding.isEmpty() && !DbaseTable(TableOf(pathAside())).HasOnlyUtf8();
+    if (!SaysNoEncoding(pathAside()))
         return false;
     bool hasNewTexts = false;
     OGRLayer& layer = *file->GetLayer(0);
@@ -121,7 +121,7 @@ bool OgrDataset::hasOldTexts() const
             hasNewTexts = hasNewTexts || text.size() < bytes.size();
         }
     }
-    return neutral && !hasNewTexts;
+    return !hasNewTexts;
 }
 
 CGeoFeildList OgrDataset::readFields() const

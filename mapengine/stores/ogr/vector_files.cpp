@@ -516,7 +516,8 @@ void CompareFiles(const QString& path, const QString& edited, const std::set<std
         if (QByteArrayView(row.GetStyleString()) != QByteArrayView(other.GetStyleString()))
             return u"the style"_s;
         const int id = int(row.GetFID());
-        for (int i = 0; i < columns; ++i) {
+        const bool isSameRow = hasTable && oldTable.Row(id) == newTable.Row(id);
+        for (int i = 0; i < columns && !isSameRow; ++i) {
             const bool isSame =
                 hasTable ? withoutFiller(oldTable.Value(id, i)) == withoutFiller(newTable.Value(id, i))
                          : isSameIn(row, other, i);
