@@ -43,7 +43,7 @@ bool DbaseTable::CanGrow(qsizetype bytesMore) const
 
 bool DbaseTable::HasOnlyUtf8()
 {
-    for (qint64 row = 0; row < rowCount && !Row(row).isEmpty(); ++row) {
+    for (qint64 row = 0; !Row(row).isEmpty(); ++row) {
         if (bytes.isValidUtf8())
             continue;
         for (int i = 0; i < kinds.size(); ++i) {
@@ -57,9 +57,11 @@ bool DbaseTable::HasOnlyUtf8()
 
 const QByteArray& DbaseTable::Row(qint64 row)
 {
+    if (row == current)
+        return bytes;
     const qint64 place = rowsBegin + row * rowSize;
-    if (row != current) // to seek costs more than to read the next one
-        bytes = file.pos() == place || file.seek(place) ? file.read(rowSize) : QByteArray();
+    const bool isThere = row < rowCount && (file.pos() == place || file.seek(place)); // to seek takes long
+    bytes = isThere ? file.read(rowSize) : QByteArray();
     current = row;
     return bytes;
 }

@@ -36,6 +36,7 @@ private slots:
     void emptyShapesCostNoOthers();
     void oddTablesCostNoEdit_data();
     void oddTablesCostNoEdit();
+    void tablesWithoutColumnsGrow_data();
     void tablesWithoutColumnsGrow();
     void refusedEditsHideNothing();
     void largeFilesCanBeEdited_data();
@@ -268,16 +269,24 @@ void ShapefileEditsTest::oddTablesCostNoEdit()
     }
 }
 
+void ShapefileEditsTest::tablesWithoutColumnsGrow_data()
+{
+    QTest::addColumn<bool>("hasTable");
+    QTest::newRow("no columns") << true;
+    QTest::newRow("no table") << false;
+}
+
 /// GDAL gives new features no rows in them.
 void ShapefileEditsTest::tablesWithoutColumnsGrow()
 {
+    QFETCH(const bool, hasTable);
     const QString path = folder.filePath(u"storms.shp"_s), table = folder.filePath(u"storms.dbf"_s);
     FileOfOthers(path, 4326).Add({1, 2});
     constexpr int rowsBeginAt = 8, rowSizeAt = 10, headSize = 32;
     QByteArray head = readFile(table).value_or(QByteArray()).first(headSize);
     head[rowsBeginAt] = headSize + 1;
     head[rowSizeAt] = 1;
-    QVERIFY(writeFile(table, head + "\r \x1A"));
+    QVERIFY(hasTable ? writeFile(table, head + "\r \x1A") : QFile::remove(table));
 
     const auto storms = openDataset(path, {});
     QVERIFY(storms->GetFeildList().empty());
