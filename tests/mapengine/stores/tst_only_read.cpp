@@ -200,7 +200,7 @@ void OnlyReadTest::functionsOnlyCalculate()
           std::pair(u"ST_Intersects(BuildMbr(0,0,3,3),MakePoint(1,2))"_s, u"1"_s),
           std::pair(u"GeometryType(CastToMulti(CastToXY(MakePointZ(1,2,3))))"_s, u"MULTIPOINT"_s),
           std::pair(u"round(X(Transform(MakePoint(9,0,4326),3857)))"_s, u"1001875"_s),
-          // A place that is none, and a text that would take minutes.
+          // A place that is none, and a text that is too long.
           std::pair(u"ST_Distance(MakePoint(9e999,1),MakePoint(1,2))"_s, QString()),
           std::pair(u"GeomFromText('MULTIPOINT(1 1'||replace(hex(zeroblob(500000)),'00',',1 1')||')')"_s,
                     QString()),

@@ -187,9 +187,9 @@ void SilentStoreTest::droppedQueriesEndBetweenStatements()
     PostgisServer server;
     if (!server.IsThere())
         QSKIP("no PostGIS server");
-    const QString sleep = u"SELECT pg_sleep(9)"_s,
-                  endless = u"WITH RECURSIVE c(x) AS (SELECT 1 UNION ALL SELECT x+1 FROM c) "
-                            "SELECT count(*) FROM c"_s;
+    const QString sleep = u"WITH a AS (SELECT pg_sleep(9)) SELECT * FROM a"_s,
+                  endless = u"VALUES((WITH RECURSIVE c(x) AS (SELECT 1 UNION ALL SELECT x+1 FROM c) "
+                            "SELECT count(*) FROM c))"_s;
     const std::pair<std::shared_ptr<ISqlConnection>, QString> connections[] = {
         {standInConnection(server, u"postgres"_s, {}), sleep},
         {std::make_shared<PqConnection>(ConnectionText(server.GetConnection())), sleep},
