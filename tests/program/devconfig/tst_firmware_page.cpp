@@ -69,7 +69,9 @@ struct Page : Client
     /// Failures that were told with that text.
     size_t countTold(quint32 text) const
     {
-        return size_t(std::ranges::count(app.failures.unread(), LoadText(text), &Failure::text));
+        return size_t(std::ranges::count_if(app.failures.unread(), [text](const Failure& failure) {
+            return failure.text() == LoadText(text);
+        }));
     }
     /// As if the device of that row had told how far its upgrade is.
     void tellProgress(int row)
@@ -280,7 +282,7 @@ void FirmwarePageTest::tellsWhatFailsUnseen()
     page.press(595);
     const size_t devices = size_t(page.rows());
     QTRY_COMPARE(failures.size(), devices);
-    QCOMPARE(failures[0].text, LoadText(2101));
+    QCOMPARE(failures[0].text(), LoadText(2101));
 
     // The operator logs out: that ends the wait for an answer.
     page.platform.reply("PUUpgrade", {.silent = true});
