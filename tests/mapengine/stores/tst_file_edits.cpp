@@ -34,6 +34,8 @@ private slots:
     void otherKindsAreRefused();
     void rowsThatOthersMarked();
     void columnsThatAreNoTexts();
+    void othersFilesStay_data();
+    void othersFilesStay();
     void linksLeadToTheFiles();
     void rightsStayAsTheyWere();
     void diskFullForAMoment();
@@ -280,6 +282,41 @@ void FileEditsTest::columnsThatAreNoTexts()
     QCOMPARE(save(*halls), QString());
     content = readFile(table).value_or(QByteArray());
     QVERIFY(content.contains(" F          ") && content.contains("19870301"));
+}
+
+void FileEditsTest::othersFilesStay_data()
+{
+    QTest::addColumn<QString>("ending");
+    QTest::addColumn<bool>("isNew"); // the shapefile
+    QTest::newRow("index of a table, edit") << u"ind"_s << false;
+    QTest::newRow("index of a table") << u"ind"_s << true;
+    QTest::newRow("system of a picture") << u"prj"_s << true;
+}
+
+/// A shapefile of the same name takes none of them away: it is refused where it would have such a file, too.
+void FileEditsTest::othersFilesStay()
+{
+    QFETCH(const QString, ending);
+    QFETCH(const bool, isNew);
+    QTemporaryDir town;
+    const QString path = town.filePath(u"town.shp"_s), other = town.filePath(u"town."_s + ending);
+    const QByteArray content = "of others";
+    const auto make = [&path] {
+        return CGeoDataProvider::CreateDataset(path, {}, {}, {}, FeatureType::Point);
+    };
+    if (!isNew)
+        QCOMPARE(make(), QString());
+    QVERIFY(writeFile(other, content));
+    if (isNew)
+        QCOMPARE(make().isEmpty(), ending == "ind"_L1);
+    if (QFile::exists(path)) {
+        const auto houses = openDataset(path, {});
+        CGeoPoint house({1, 2});
+        QVERIFY(houses->BeginEdit() && houses->InsertElement(house));
+        QCOMPARE(save(*houses), QString());
+        QCOMPARE(make(), QString()); // takes its place
+    }
+    QCOMPARE(readFile(other), content);
 }
 
 /// They stay links. Where one leads to another disk the files can't be replaced together: all stay as they
