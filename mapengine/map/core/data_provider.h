@@ -185,6 +185,7 @@ protected:
 
     /// Empty for stores that cannot.
     virtual CopyTarget copyTarget() { return {}; }
+    bool isImporting() const { return importing.isRunning(); }
 
     /// Datasets that share a transaction share this, too.
     std::shared_ptr<EditHistory> history = std::make_shared<EditHistory>();
