@@ -167,7 +167,7 @@ bool isOutdatedByEdits(const QFileInfo& part)
 
 void forgetIndexes(const QString& mapInfo)
 {
-    static const QRegularExpression index(u" +Index +\\d+(?= *;)"_s,
+    static const QRegularExpression index(u"\\s+Index\\s+\\d+(?=\\s*;)"_s,
                                           QRegularExpression::CaseInsensitiveOption);
     const QString text = QString::fromLatin1(readFile(mapInfo).value_or(QByteArray()));
     if (text.contains(index) && !writeFile(mapInfo, QString(text).remove(index).toLatin1()))

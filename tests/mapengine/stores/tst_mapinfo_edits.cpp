@@ -108,7 +108,7 @@ void MapInfoEditsTest::refusedValuesKeepTheStyle()
     QCOMPARE(style(), before);
 }
 
-/// GDAL doesn't change them.
+/// GDAL doesn't change them: they go with the first change.
 void MapInfoEditsTest::indexesLeadToNewValues()
 {
     const QString path = folder.filePath(u"wells.tab"_s), index = folder.filePath(u"wells.ind"_s);
@@ -120,6 +120,9 @@ void MapInfoEditsTest::indexesLeadToNewValues()
 
     const auto wells = openDataset(path, {});
     const int well = wells->GetAllFeatureId().at(0);
+    QVERIFY(wells->BeginEdit());
+    QCOMPARE(save(*wells), QString());
+    QCOMPARE(readFile(index), before);
     QVERIFY(wells->BeginEdit() && wells->UpdateAttribute(well, {{u"depth"_s, FeildType::Integer, 20}}));
     QCOMPARE(save(*wells), QString());
     QVERIFY(!QFile::exists(index) && !readFile(path).value_or("Index").contains("Index"));
