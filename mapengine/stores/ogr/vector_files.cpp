@@ -341,13 +341,18 @@ void CreateFiles(const QString& path, const CGeoFeildList& fields, const QString
         if (told.isEmpty())
             throw unknown;
         // They name few datums. Of some others they can say how they lie to WGS 84, as the definition does.
-        constexpr double near = 10;
+        constexpr double near = 10, elsewhere = 5000; // where more was lost, such as the first meridian
         OGRSpatialReference inFull;
-        const double off = MetresBetween(reference, told);
+        double off = MetresBetween(reference, told);
         if (off > near && inFull.importFromProj4(system.toUtf8().data()) == OGRERR_NONE) {
-            if (auto other = make(inFull); MetresBetween(reference, systemIn(*other)) < off)
+            auto other = make(inFull);
+            if (const double otherOff = MetresBetween(reference, systemIn(*other)); otherOff < off) {
                 folder = std::move(other);
+                off = otherOff;
+            }
         }
+        if (off > elsewhere && std::isfinite(off))
+            throw unknown;
     }
     ReplaceFiles(path, *folder);
 }
