@@ -286,35 +286,34 @@ void FileEditsTest::columnsThatAreNoTexts()
 
 void FileEditsTest::othersFilesStay_data()
 {
+    QTest::addColumn<QString>("name");
     QTest::addColumn<QString>("ending");
-    QTest::addColumn<bool>("isNew"); // the shapefile
-    QTest::newRow("index of a table, edit") << u"ind"_s << false;
-    QTest::newRow("index of a table") << u"ind"_s << true;
-    QTest::newRow("system of a picture") << u"prj"_s << true;
+    QTest::addColumn<bool>("isRefused"); // as it would have such a file, too
+    QTest::newRow("index of a table") << u"town.shp"_s << u"ind"_s << false;
+    QTest::newRow("index of a shapefile") << u"town.tab"_s << u"ind"_s << false;
+    QTest::newRow("system of a picture") << u"town.shp"_s << u"prj"_s << true;
 }
 
-/// A shapefile of the same name takes none of them away: it is refused where it would have such a file, too.
+/// Neither a new dataset of the same name takes them away, nor an edit, nor one in its place.
 void FileEditsTest::othersFilesStay()
 {
+    QFETCH(const QString, name);
     QFETCH(const QString, ending);
-    QFETCH(const bool, isNew);
-    QTemporaryDir town;
-    const QString path = town.filePath(u"town.shp"_s), other = town.filePath(u"town."_s + ending);
+    QFETCH(const bool, isRefused);
+    const QTemporaryDir town;
+    const QString path = town.filePath(name), other = town.filePath(u"town."_s + ending);
     const QByteArray content = "of others";
+    QVERIFY(writeFile(other, content));
     const auto make = [&path] {
         return CGeoDataProvider::CreateDataset(path, {}, {}, {}, FeatureType::Point);
     };
-    if (!isNew)
-        QCOMPARE(make(), QString());
-    QVERIFY(writeFile(other, content));
-    if (isNew)
-        QCOMPARE(make().isEmpty(), ending == "ind"_L1);
-    if (QFile::exists(path)) {
+    QCOMPARE(!make().isEmpty(), isRefused);
+    if (!isRefused) {
         const auto houses = openDataset(path, {});
         CGeoPoint house({1, 2});
         QVERIFY(houses->BeginEdit() && houses->InsertElement(house));
         QCOMPARE(save(*houses), QString());
-        QCOMPARE(make(), QString()); // takes its place
+        QCOMPARE(make(), QString());
     }
     QCOMPARE(readFile(other), content);
 }

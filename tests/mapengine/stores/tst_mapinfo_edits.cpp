@@ -23,7 +23,7 @@ private slots:
     void newLinesLeaveTheOthers_data();
     void newLinesLeaveTheOthers();
     void refusedValuesKeepTheStyle();
-    void indexesLeadToNewValues();
+    void outdatedIndexesAreForgotten();
     void daysAreStored();
     void noNumbersCostNoEdit();
 
@@ -108,24 +108,23 @@ void MapInfoEditsTest::refusedValuesKeepTheStyle()
     QCOMPARE(style(), before);
 }
 
-/// GDAL doesn't change them: they go with the first change.
-void MapInfoEditsTest::indexesLeadToNewValues()
+/// GDAL doesn't change indexes: the file names them no more once something has changed.
+void MapInfoEditsTest::outdatedIndexesAreForgotten()
 {
-    const QString path = folder.filePath(u"wells.tab"_s), index = folder.filePath(u"wells.ind"_s);
+    const QString path = folder.filePath(u"wells.tab"_s);
     OGRFieldDefn depth("depth", OFTInteger);
     FileOfOthers(path, 4326, {&depth}).Add({1, 2}, {10});
     declare(path, "depth Integer", "depth Integer Index 1");
-    const QByteArray before = "from 10 to the first";
-    QVERIFY(writeFile(index, before));
+    const auto isNamed = [&path] { return readFile(path).value_or(QByteArray()).contains("Index"); };
 
     const auto wells = openDataset(path, {});
     const int well = wells->GetAllFeatureId().at(0);
     QVERIFY(wells->BeginEdit());
     QCOMPARE(save(*wells), QString());
-    QCOMPARE(readFile(index), before);
+    QVERIFY(isNamed());
     QVERIFY(wells->BeginEdit() && wells->UpdateAttribute(well, {{u"depth"_s, FeildType::Integer, 20}}));
     QCOMPARE(save(*wells), QString());
-    QVERIFY(!QFile::exists(index) && !readFile(path).value_or("Index").contains("Index"));
+    QVERIFY(!isNamed());
     CGeoDataSets rows = openDataset(path, {})->FetchAll();
     QVERIFY(rows.GetNext());
     QCOMPARE(rows.GetFeildInt(0), 20);
