@@ -285,6 +285,8 @@ void OgrDataset::Commit()
     ++writes;
     if (!aside)
         return;
+    if (changed.empty() && inserted == 0)
+        return Rollback(); // the files keep their indexes
     const QString edited = pathAside();
     const auto folder = std::move(aside);
     CPLErrorReset();
