@@ -276,6 +276,7 @@ void OgrDataset::readLimits()
 {
     oldTexts = hasOldTexts();
     room = IsMapInfo(path) ? RoomOf(pathAside()) : RectB();
+    oneByteLetters = IsMapInfo(path) && HasOneByteLetters(pathAside());
     kindsOfColumns = DbaseTable(TableOf(pathAside())).Kinds();
     isUneven = IsShapefile(path) && !HasRowForEachShape(pathAside());
 }
@@ -345,7 +346,8 @@ QByteArray OgrDataset::bytesOf(const QString& text, int column) const
     const bool isCut = IsMapInfo(path) && field.type == FeildType::Char && field.declaredLength > 0;
     const int width = file->GetLayer(0)->GetLayerDefn()->GetFieldDefn(column)->GetWidth();
     const qsizetype more = IsShapefile(path) ? bytes.size() - width : 0;
-    if ((IsMapInfo(path) ? toGbk(text) : bytes).size() > (isCut ? field.declaredLength : longestText) ||
+    const qsizetype size = oneByteLetters ? text.size() : IsMapInfo(path) ? toGbk(text).size() : bytes.size();
+    if (size > (isCut ? field.declaredLength : longestText) ||
         (more > 0 && !DbaseTable(TableOf(pathAside())).CanGrow(more)))
         throw StoreError{u"%1: the text is too long"_s.arg(field.name)};
     return bytes;

@@ -110,5 +110,6 @@ private:
     bool takesAnyKind = false;               ///< of geometry, until there is a first feature
     bool isUneven = false;                   ///< a shapefile that can't take new features
     RectB room;                              ///< where the file can hold features; not valid: anywhere
+    bool oneByteLetters = false;             ///< in a MapInfo file
     bool oldTexts = false;                   ///< new ones are of code page 936, as those that are there
 };
