@@ -342,9 +342,12 @@ void UpgradeList::cancel(int row)
         [this, id = status.device.PUID, order = status.order](KestriloResult result) {
             order->delivery.reset();
             UpgradeDeviceStatus* row = find(id);
-            if (row && row->order == order && row->step == UpgradeStep::Upgrading &&
-                result == KestriloResult::Ok)
+            if (!row || row->order != order || row->step != UpgradeStep::Upgrading)
+                return;
+            if (result == KestriloResult::Ok)
                 row->step = UpgradeStep::Cancelled;
+            else
+                ask(*row); // it may have ended while nobody heard of it
             changed();
         });
 }

@@ -184,6 +184,9 @@ void FirmwarePageTest::saysWhatBecameOfEach()
     page.platform.pushUpgrade(page.deviceOf(6), 4, 41);
     QTRY_COMPARE(page.text(6, 3), LoadText(600) + u"41%"_s);
     QCOMPARE(page.text(5, 3), LoadText(605));
+    // Nor is there anything to cancel any more when the end was missed.
+    upgrades.cancel(6);
+    QTRY_COMPARE(page.text(6, 3), LoadText(597));
 }
 
 void FirmwarePageTest::hearsOfWhatItMissed()
