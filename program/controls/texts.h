@@ -1,9 +1,29 @@
 #pragma once
 
+#include <functional>
+
 #include <QStringList>
 
 /// A text of the interface language by its number, for any thread; empty when the language lacks it.
 QString LoadText(quint32 number);
+
+/// What is said in the language of the moment, each time anew. Names stay as they are.
+class Words
+{
+public:
+    Words() = default;
+    Words(const QString& name) : words([name] { return name; }) {}
+    Words(quint32 text) : words([text] { return LoadText(text); }) {}
+    /// It may be called as long as the program runs: take copies, and nothing that a log-out ends.
+    template <std::invocable Function>
+    Words(Function words) : words(std::move(words))
+    {
+    }
+    QString operator()() const { return words ? words() : QString(); }
+
+private:
+    std::function<QString()> words;
+};
 
 /// At most so many characters from the beginning; one that takes two places is not cut in half.
 QString shortened(const QString& text, qsizetype longest);

@@ -172,7 +172,7 @@ void UpgradeList::followTree()
             continue;
         gone.push_back(row.device.PUID);
         if (row.step == UpgradeStep::Waiting && withdraw(row))
-            app.failures.tell(nameOfUpgrade(row.device), LoadText(notSent));
+            app.failures.tell(nameOfUpgrade(row.device), notSent);
     }
     if (!gone.empty())
         remove(gone);

@@ -323,8 +323,6 @@ void CDeviceTreeCtrl::takeSnapshots(const VideoRequest& device)
     request->start([&library = app.library, channels] { return ::takeSnapshots(library, channels); },
                    [this, request, name = device.PUName](const OrderResult& order) {
                        snapshots.erase(request);
-                       const QString& report = app.edition().ErrorReport;
-                       emit snapshotTaken(name, endText(order, LoadText(237), LoadText(238), report),
-                                          order.isDone());
+                       emit snapshotTaken(name, order);
                    });
 }

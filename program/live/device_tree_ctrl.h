@@ -46,7 +46,7 @@ signals:
     /// The operator ticked vehicles, or cleared them.
     void vehiclesTicked(const std::vector<DeviceId>& vehicles, bool on);
     /// A device was asked for pictures of its channels.
-    void snapshotTaken(const QString& device, const QString& result, bool success);
+    void snapshotTaken(const QString& device, const OrderResult& order);
 
 protected:
     void drawRow(QPainter* painter, const QStyleOptionViewItem& option,
@@ -72,7 +72,7 @@ private:
     FootNote* loading; ///< how it goes while the tree is loaded anew
     TalkBack talk;
     std::list<BackgroundRequest> snapshots;
-    DeviceId followed;                      ///< by the map
-    DeviceId tracked;                       ///< its way is drawn
-    std::optional<bool> checkedByClick;     ///< the click has chosen vehicles for the map, or hidden them
+    DeviceId followed;                  ///< by the map
+    DeviceId tracked;                   ///< its way is drawn
+    std::optional<bool> checkedByClick; ///< the click has chosen vehicles for the map, or hidden them
 };

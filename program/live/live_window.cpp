@@ -171,7 +171,7 @@ void CDlgPreview::Snapshot()
             if (app && isSaved)
                 app->ShowNote(NoteKind::Snapshot, path);
             else if (app)
-                app->failures.tell(nameOf(channel), LoadText(153).trimmed());
+                app->failures.tell(nameOf(channel), 153);
         });
     });
 }

@@ -74,14 +74,16 @@ void CPagePreview::connectTree()
             });
     connect(&tree, &CDeviceTreeCtrl::deviceClicked, &lists, &CBottomChildPreview::SelectVehicle);
     connect(&tree, &CDeviceTreeCtrl::snapshotTaken, &lists,
-            [this, &lists, &pictures](const QString& device, const QString& result, bool success) {
+            [this, &lists, &pictures](const QString& device, const OrderResult& order) {
+                constexpr quint32 taken = 237, notTaken = 238;
                 pictures.Refresh(); // some may be there in any case
-                const QString line = QString(result).replace(u'\n', u' ');
+                QString line = endText(order, LoadText(taken), LoadText(notTaken), app.edition().ErrorReport);
+                line.replace(u'\n', u' ');
                 lists.InsertInfoItem(PlatformTime::format(Clock::now()), device, line);
-                if (success)
-                    app.ShowNote(NoteKind::Notice, device + u'\n' + result);
+                if (order.isDone())
+                    app.ShowNote(NoteKind::Notice, device + u'\n' + LoadText(taken));
                 else
-                    app.failures.tell(device, result);
+                    app.tellFailure(device, order, notTaken);
             });
     const auto showCamera = [this, &grid] {
         leftPane->camera().ShowCamera(grid.GetSelectedWindow()->GetVideoRequest());

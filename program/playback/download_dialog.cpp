@@ -127,9 +127,9 @@ void CRecFileDownDlg::start()
 {
     RecordDownload::Order order{channel, place, timeOf(from), timeOf(to), limit->text().toInt(), {}, {}};
     if (order.from >= order.to)
-        return say(LoadText(729), Theme::Look::Error);
+        return say(729, Theme::Look::Error);
     if (order.limit < 1)
-        return say(LoadText(1520), Theme::Look::Error);
+        return say(1520, Theme::Look::Error);
     if (!QDir().mkpath(folder()))
         return say(LoadText(1519) + folder(), Theme::Look::Error);
     const bool isAvi = app.settings.FileType == RecordFileType::Avi;
@@ -142,7 +142,7 @@ void CRecFileDownDlg::start()
         running = app.deliveries.begin(fillText(LoadText(2745), {channel.GUName}));
         EnableInputs(false);
     } else {
-        say(LoadText(1228), Theme::Look::Error);
+        say(1228, Theme::Look::Error);
     }
 }
 
@@ -154,21 +154,22 @@ void CRecFileDownDlg::showEnd(RecordDownload::End how, VodResult result, const Q
     switch (how) {
     case End::Complete:
         progress->setValue(progress->maximum());
-        return say(LoadText(1518), Theme::Look::Note);
+        return say(1518, Theme::Look::Note);
     case End::Stopped:
-        return say(LoadText(1517), Theme::Look::Note);
+        return say(1517, Theme::Look::Note);
     case End::Nothing:
-        return say(LoadText(279), Theme::Look::Note);
+        return say(279, Theme::Look::Note);
     case End::NotWritten:
-        return say(LoadText(1519) + error, Theme::Look::Error);
+        return say([error] { return LoadText(1519) + error; }, Theme::Look::Error);
     case End::Failed:
-        return say(LoadText(1228) + u'\n' + LoadText(failureText(result)), Theme::Look::Error);
+        return say([result] { return LoadText(1228) + u'\n' + LoadText(failureText(result)); },
+                   Theme::Look::Error);
     }
 }
 
-void CRecFileDownDlg::say(const QString& text, Theme::Look look)
+void CRecFileDownDlg::say(const Words& text, Theme::Look look)
 {
-    note->setText(text);
+    note->setText(text());
     Theme::setLook(note, look);
     if (!isVisible() && look == Theme::Look::Error) // it went on without its window
         app.failures.tell(channel.GUName, text);

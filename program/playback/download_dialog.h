@@ -31,7 +31,7 @@ public:
 private:
     void start();
     void showEnd(RecordDownload::End how, VodResult result, const QString& error);
-    void say(const QString& text, Theme::Look look);
+    void say(const Words& text, Theme::Look look);
     void EnableInputs(bool enabled);
     QString folder() const;
 

@@ -154,7 +154,7 @@ void CDlgPlayBack::tellClip(const QString& path, bool complete)
     if (complete)
         app.ShowNote(NoteKind::Notice, LoadText(240) + name + u'\n' + LoadText(699) + path);
     else
-        app.failures.tell(name, 1516, path);
+        app.failures.tell(name, [path] { return LoadText(1516) + u'\n' + path; });
     updateStrip();
     emit clipChanged();
 }
@@ -166,7 +166,7 @@ void CDlgPlayBack::CaptureSnapshot()
         if (written)
             app.ShowNote(NoteKind::Snapshot, path);
         else
-            app.failures.tell(name, LoadText(153).trimmed());
+            app.failures.tell(name, 153);
     };
     if (path.isEmpty())
         tell(false);

@@ -92,6 +92,7 @@ void LoginAttempt::giveUp()
         },
         [this](bool) {
             app.login = {};
+            app.log.setUser({});
             emit finished(false);
         });
 }

@@ -4,9 +4,6 @@
 
 #include "program/state/dunmarrow_app.h"
 
-/// Says something in the language of the moment; nothing when it is empty.
-using StatusText = std::function<QString()>;
-
 /// Signs in, one attempt at a time, and tells how it goes. On success the program's login record is filled.
 class LoginAttempt : public QObject
 {
@@ -24,7 +21,7 @@ public:
 
 signals:
     /// What it is doing, or at last why the platform refuses.
-    void statusChanged(const StatusText& text);
+    void statusChanged(const Words& text);
     /// The user is signed in on another client, at this address.
     void heldElsewhere(const QString& address);
     void finished(bool signedIn);

@@ -33,7 +33,7 @@ QString linkTo(const QString& text)
 }
 } // namespace
 
-CLoginDlg::CLoginDlg(CDunmarrowApp& app, const StatusText& reason) : app(app), attempt(app)
+CLoginDlg::CLoginDlg(CDunmarrowApp& app, const Words& reason) : app(app), attempt(app)
 {
     setWindowFlags(Qt::Window | Qt::FramelessWindowHint);
     setAttribute(Qt::WA_TranslucentBackground);
@@ -58,8 +58,7 @@ CLoginDlg::CLoginDlg(CDunmarrowApp& app, const StatusText& reason) : app(app), a
     connect(loginButton, &QPushButton::clicked, this, &CLoginDlg::logIn);
     connect(help, &CPngButton::clicked, this, &CLoginDlg::showHelp);
     connect(close, &CPngButton::clicked, this, &QDialog::reject);
-    connect(&attempt, &LoginAttempt::statusChanged, this,
-            qOverload<const StatusText&>(&CLoginDlg::ShowStatus));
+    connect(&attempt, &LoginAttempt::statusChanged, this, &CLoginDlg::ShowStatus);
     connect(&attempt, &LoginAttempt::heldElsewhere, this, &CLoginDlg::onHeldElsewhere);
     connect(&attempt, &LoginAttempt::finished, this, &CLoginDlg::onFinished);
     connect(&app.failures, &Failures::told, this, &CLoginDlg::showFailures);
@@ -193,21 +192,16 @@ void CLoginDlg::write(QLabel* label, const QString& words, int leastHeight)
     label->setVisible(!words.isEmpty());
 }
 
-void CLoginDlg::ShowStatus(const StatusText& text)
+void CLoginDlg::ShowStatus(const Words& text)
 {
     constexpr int twoLines = 50;
     statusText = text;
-    write(status, text ? text() : QString(), twoLines);
+    write(status, text(), twoLines);
 }
 
 void CLoginDlg::showFailures()
 {
     write(failures, inShort(app.failures.unread()), 0);
-}
-
-void CLoginDlg::ShowStatus(quint32 text)
-{
-    ShowStatus([text] { return LoadText(text); });
 }
 
 void CLoginDlg::fillServers()
@@ -314,7 +308,7 @@ void CLoginDlg::onHeldElsewhere(const QString& address)
     if (takeOver) {
         attempt.takeOver();
     } else {
-        ShowStatus(StatusText());
+        ShowStatus({});
         attempt.giveUp();
     }
 }

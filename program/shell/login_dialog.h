@@ -19,7 +19,7 @@ class CLoginDlg : public QDialog
 
 public:
     /// The reason tells why the operator has to sign in again; empty when they know.
-    CLoginDlg(CDunmarrowApp& app, const StatusText& reason);
+    CLoginDlg(CDunmarrowApp& app, const Words& reason);
 
     void reject() override;
 
@@ -32,8 +32,7 @@ private:
     void layOut();
     void ReloadTexts();
     void write(QLabel* label, const QString& words, int leastHeight);
-    void ShowStatus(const StatusText& text);
-    void ShowStatus(quint32 text);
+    void ShowStatus(const Words& text);
     void showFailures();
 
     void fillServers();
@@ -70,5 +69,5 @@ private:
     QPushButton* loginButton;
     QLabel* failures; ///< of the last session, that nobody has read yet
     QLabel* status;
-    StatusText statusText;
+    Words statusText;
 };

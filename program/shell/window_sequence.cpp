@@ -105,7 +105,7 @@ void WindowSequence::endAtOnce()
     ExitApplication();
 }
 
-void WindowSequence::showLogin(const StatusText& reason)
+void WindowSequence::showLogin(const Words& reason)
 {
     login = std::make_unique<CLoginDlg>(app, reason);
     connect(login.get(), &QDialog::accepted, this, &WindowSequence::showSplash);
@@ -169,7 +169,7 @@ void WindowSequence::showMain()
     bringToFront(frame.get());
 }
 
-void WindowSequence::SwitchUser(const StatusText& reason)
+void WindowSequence::SwitchUser(const Words& reason)
 {
     leaveSession([this, reason] { showLogin(reason); });
 }

@@ -27,14 +27,14 @@ signals:
     void ended();
 
 private:
-    void showLogin(const StatusText& reason = {});
+    void showLogin(const Words& reason = {});
     void showSplash();
     void CheckServerVersion();
     /// Whether the operator leaves for a newer client.
     bool offersNewClient(const Answer<QString>& offered);
     void showMain();
 
-    void SwitchUser(const StatusText& reason = {});
+    void SwitchUser(const Words& reason = {});
     void ExitApplication();
     void leaveSession(std::function<void()> next);
 

@@ -110,7 +110,6 @@ void CDunmarrowApp::LoadLanguage(int languageIndex)
         qWarning("The language file %s cannot be read", qPrintable(current.MapLanguageXML));
     loadQtTexts();
     map.setEdition(&current);
-    failures.reloadTexts();
     sendToAllWindows(ReloadTextsMessage);
 }
 
@@ -127,8 +126,11 @@ void CDunmarrowApp::loadQtTexts()
 
 void CDunmarrowApp::tellFailure(const Words& subject, const OrderResult& order, quint32 notDone)
 {
-    failures.tell(subject, order.end == OrderEnd::Unknown ? Words() : notDone,
-                  [this, order] { return whyNotDone(order, edition().ErrorReport); });
+    const Words why = [this, order] { return whyNotDone(order, edition().ErrorReport); };
+    if (order.end == OrderEnd::Unknown)
+        failures.tell(subject, why);
+    else
+        failures.tell(subject, notDone, why);
 }
 
 void CDunmarrowApp::LoadStations(bool anew)

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <functional>
 #include <vector>
 
 #include <QObject>
@@ -9,29 +8,11 @@
 
 class OperationLog;
 
-/// Words that are asked for again when the language changes. Names stay as they are.
-class Words
-{
-public:
-    Words() = default;
-    Words(const QString& name) : words([name] { return name; }) {}
-    Words(quint32 text) : words([text] { return LoadText(text); }) {}
-    template <std::invocable Function>
-    Words(Function words) : words(std::move(words))
-    {
-    }
-    QString operator()() const { return words ? words() : QString(); }
-
-private:
-    std::function<QString()> words;
-};
-
 /// Something that the operator ordered and that was not done, or of which nobody knows whether it was.
 struct Failure
 {
-    QString subject;                   ///< the vehicle, camera or file
-    QString text;                      ///< what became of it: "Unsealing failed"
-    Words subjectWords{}, textWords{}; ///< both in any language
+    Words subject; ///< the vehicle, camera or file
+    Words text;    ///< what became of it: "Unsealing failed"
 };
 
 /// The first of them and how many more there are, for a note.
@@ -48,7 +29,6 @@ public:
 
     /// What became of it, and the reason where there is more to say.
     void tell(const Words& subject, const Words& text, const Words& reason = {});
-    void reloadTexts();
 
     /// In the order in which they were told.
     const std::vector<Failure>& unread() const { return failures; }

@@ -251,9 +251,14 @@ void OperationLog::setUser(const QString& name)
 
 void OperationLog::AddOperationLog(int type, const QString& source, const QString& content)
 {
+    const auto inOneLine = [](QString text) { return text.replace(u'\n', u' '); };
+    QString from = inOneLine(source);
+    const QString what = inOneLine(content);
+    if (toGbk(what).size() > contentBytes)
+        from += u": "_s + what; // which has more room
     {
         std::lock_guard lock(mutex);
-        waiting.push_back({Clock::now().toLocalTime().toString(timeFormat), type, 0, user, source, content});
+        waiting.push_back({Clock::now().toLocalTime().toString(timeFormat), type, 0, user, from, what});
     }
     filled.notify_one();
 }

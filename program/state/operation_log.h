@@ -85,6 +85,7 @@ public:
 
     /// Name of the operator, for the rows from now on.
     void setUser(const QString& name);
+    /// Of a long content the row keeps the beginning; all of it then stands behind the source.
     void AddOperationLog(int type, const QString& source, const QString& content);
 
 private:

@@ -1,5 +1,6 @@
 #include "program/views/log_time_span.h"
 
+#include <QCalendarWidget>
 #include <QHBoxLayout>
 #include <QLabel>
 #include <QSignalBlocker>
@@ -59,6 +60,9 @@ void LogTimeSpan::ReloadTexts()
 {
     fromLabel->setText(LoadText(398));
     toLabel->setText(LoadText(399));
+    constexpr quint32 language = 2790;
+    for (const QDateEdit* date : {fromDate, toDate})
+        date->calendarWidget()->setLocale(QLocale(LoadText(language)));
 }
 
 void LogTimeSpan::reset()

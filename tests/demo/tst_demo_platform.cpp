@@ -12,6 +12,7 @@ class DemoPlatformTest : public Test
     Q_OBJECT
 
 private slots:
+    void listensToThisComputerAlone();
     void signsInOnlyWhomItKnows();
     void pushesWhatWasChosen();
     void repliesAsTold();
@@ -19,6 +20,17 @@ private slots:
     void talksBack();
     void drawsTheMapAndKnowsIt();
 };
+
+/// Another address of it stands for the network.
+void DemoPlatformTest::listensToThisComputerAlone()
+{
+    const DemoPlatform platform;
+    for (int offset = 0; offset < 6; ++offset) {
+        QTcpSocket socket;
+        socket.connectToHost(u"127.0.0.2"_s, quint16(platform.port() + offset));
+        QVERIFY(!socket.waitForConnected());
+    }
+}
 
 void DemoPlatformTest::signsInOnlyWhomItKnows()
 {

@@ -23,24 +23,52 @@ DbaseTable::DbaseTable(const QString& name, QIODevice::OpenMode mode) : file(nam
     rowsBegin = qFromLittleEndian<quint16>(head.data() + rowsBeginAt);
     rowSize = qFromLittleEndian<quint16>(head.data() + rowSizeAt);
     const QByteArray columns = file.read(std::max<qint64>(rowsBegin - headSize, 0));
-    for (qsizetype at = 0; at + widthAt < columns.size(); at += columnSize) {
+    constexpr char end = '\r'; // some programs write more behind it
+    for (qsizetype at = 0; at + widthAt < columns.size() && columns[at] != end; at += columnSize) {
         kinds += columns[at + kindAt];
         places.push_back(places.back() + uchar(columns[at + widthAt]));
     }
 }
 
+qint64 DbaseTable::RowCount() const
+{
+    return file.size() < rowsBegin + rowCount * rowSize ? -1 : rowCount;
+}
+
+bool DbaseTable::CanGrow(qsizetype bytesMore) const
+{
+    constexpr qint64 largestRow = 0xFFFF;
+    return rowSize + bytesMore <= largestRow && RowCount() >= 0;
+}
+
 bool DbaseTable::HasOnlyUtf8()
 {
-    const qint64 size = file.size() - rowsBegin;
-    const uchar* rows = file.map(rowsBegin, size);
-    return rows && QByteArrayView(rows, size).isValidUtf8();
+    for (qint64 row = 0; !Row(row).isEmpty(); ++row) {
+        if (bytes.isValidUtf8())
+            continue;
+        for (int i = 0; i < kinds.size(); ++i) {
+            const QByteArrayView value = Value(row, i);
+            if (kinds[i] == 'C' && !value.first(qstrnlen(value.data(), value.size())).isValidUtf8())
+                return false;
+        }
+    }
+    return true;
+}
+
+const QByteArray& DbaseTable::Row(qint64 row)
+{
+    if (row == current)
+        return bytes;
+    const qint64 place = rowsBegin + row * rowSize;
+    const bool isThere = row < rowCount && (file.pos() == place || file.seek(place)); // to seek takes long
+    bytes = isThere ? file.read(rowSize) : QByteArray();
+    current = row;
+    return bytes;
 }
 
 QByteArrayView DbaseTable::Value(qint64 row, int column)
 {
-    if (row != current)
-        bytes = file.seek(rowsBegin + row * rowSize) ? file.read(rowSize) : QByteArray();
-    current = row;
+    Row(row);
     const size_t next = size_t(column) + 1;
     if (next >= places.size() || places[next] > bytes.size())
         return {};

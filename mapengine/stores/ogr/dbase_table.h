@@ -15,9 +15,14 @@ public:
 
     /// A letter for each column, such as 'C' for texts.
     const QByteArray& Kinds() const { return kinds; }
+    /// -1 where the file is shorter than it says.
+    qint64 RowCount() const;
+    /// Whether a column can become so much wider.
+    bool CanGrow(qsizetype bytesMore) const;
     /// Whether all texts are of UTF-8, as plain ones are: soon told of large tables, too.
     bool HasOnlyUtf8();
-    /// Empty where there is none.
+    /// With all its values; empty where there is none.
+    const QByteArray& Row(qint64 row);
     QByteArrayView Value(qint64 row, int column);
 
     /// Puts a value in place of another one, which it returns.

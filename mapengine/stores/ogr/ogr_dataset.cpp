@@ -14,7 +14,6 @@
 #include "mapengine/map/core/wkb.h"
 #include "mapengine/stores/engine/field_value.h"
 #include "mapengine/stores/ogr/dbase_table.h"
-#include "mapengine/stores/ogr/drawings.h"
 #include "mapengine/stores/ogr/gdal.h"
 #include "mapengine/stores/ogr/row_values.h"
 #include "mapengine/stores/ogr/systems.h"
@@ -72,9 +71,6 @@ void OgrDataset::open()
     file.reset(OpenInGdal(name, flags));
     if (!file || file->GetLayerCount() == 0)
         FailInGdal(path + u" cannot be opened"_s);
-    constexpr double mostShapes = 5e6; // which take some seconds, and GDAL can't be stopped
-    if (EQUAL(file->GetDriverName(), "DXF") && ShapesFromBlocks(path) > mostShapes)
-        throw StoreError{path + u": its blocks make too many shapes"_s};
     prepareQueries();
     // Without a word about the encoding GDAL takes texts for western ones. Those that are said to be of GB
     // 2312 have the letters of its successor, too.
@@ -104,9 +100,9 @@ void OgrDataset::open()
 
 bool OgrDataset::hasOldTexts() const
 {
-    const bool neutral = IsMapInfo(path);
-    if (neutral ? !SaysNoEncoding(pathAside())
-                : !encoding.isEmpty() || DbaseTable(TableOf(pathAside())).HasOnlyUtf8())
+    if (IsShapefile(path))
+        return encoding.isEmpty() && !DbaseTable(TableOf(pathAside())).HasOnlyUtf8();
+    if (!SaysNoEncoding(pathAside()))
         return false;
     bool hasNewTexts = false;
     OGRLayer& layer = *file->GetLayer(0);
@@ -121,7 +117,7 @@ bool OgrDataset::hasOldTexts() const
             hasNewTexts = hasNewTexts || text.size() < bytes.size();
         }
     }
-    return neutral && !hasNewTexts;
+    return !hasNewTexts;
 }
 
 CGeoFeildList OgrDataset::readFields() const
@@ -281,6 +277,7 @@ void OgrDataset::readLimits()
     oldTexts = hasOldTexts();
     room = IsMapInfo(path) ? RoomOf(pathAside()) : RectB();
     kindsOfColumns = DbaseTable(TableOf(pathAside())).Kinds();
+    isUneven = IsShapefile(path) && !HasRowForEachShape(pathAside());
 }
 
 void OgrDataset::Commit()
@@ -342,9 +339,12 @@ QByteArray OgrDataset::bytesOf(const QString& text, int column) const
     const QByteArray bytes = encoding.isEmpty() ? plain : Recoded(plain, "UTF-8", encoding);
     if (oldTexts ? fromGbk(bytes) != text : !encoding.isEmpty() && Recoded(bytes, encoding, "UTF-8") != plain)
         throw StoreError{u"%1: the file has no letters for \"%2\""_s.arg(field.name, text)};
-    // Shapefiles widen the field; MapInfo files would cut the text.
+    // Shapefiles widen the field, as long as their rows may grow; MapInfo files would cut the text.
     const bool isCut = IsMapInfo(path) && field.type == FeildType::Char && field.declaredLength > 0;
-    if ((IsMapInfo(path) ? toGbk(text) : bytes).size() > (isCut ? field.declaredLength : longestText))
+    const int width = file->GetLayer(0)->GetLayerDefn()->GetFieldDefn(column)->GetWidth();
+    const qsizetype more = IsShapefile(path) ? bytes.size() - width : 0;
+    if ((IsMapInfo(path) ? toGbk(text) : bytes).size() > (isCut ? field.declaredLength : longestText) ||
+        (more > 0 && !DbaseTable(TableOf(pathAside())).CanGrow(more)))
         throw StoreError{u"%1: the text is too long"_s.arg(field.name)};
     return bytes;
 }
@@ -380,20 +380,9 @@ void OgrDataset::setValues(OGRFeature& row, const std::vector<FieldAttrib>& valu
     }
 }
 
-static OGREnvelope boundsOf(const OGRFeature& row)
-{
-    OGREnvelope bounds;
-    if (const OGRGeometry* shape = row.GetGeometryRef())
-        shape->getEnvelope(&bounds);
-    return bounds;
-}
-
 void OgrDataset::compareWithFile(const OGRFeature& row)
 {
     const Row stored(layerToChange().GetFeature(row.GetFID()));
-    // Or the new values would stand beside an old shape.
-    if (IsShapefile(path) && !(stored && boundsOf(*stored) == boundsOf(row)))
-        throw StoreError{path + u" has not as many values as shapes"_s};
     for (int i = 0; i < row.GetFieldCount(); ++i) {
         if (row.IsFieldSetAndNotNull(i) && !(stored && IsSameValue(row, *stored, i, IsShapefile(path))))
             throw StoreError{u"%1: the file cannot hold \"%2\""_s.arg(fields[size_t(i)].name,
@@ -405,8 +394,14 @@ void OgrDataset::makeFitFor(const CFeature& feature, const std::vector<FieldAttr
 {
     if (IsMapInfo(path) && !canAppend)
         file.reset(); // after reading others GDAL writes the corners of new ones over theirs
-    if (takesAnyKind && inserted == 0)
-        makeAnew(int(feature.GetType()), {});
+    if (takesAnyKind && inserted == 0) {
+        const auto say = [this](FeatureType kind) {
+            file.reset(); // or it would not see it
+            SayKind(pathAside(), kind);
+        };
+        say(feature.GetType());
+        undo.push_back([say] { say(FeatureType::None); });
+    }
     const RectB place = feature.GetEnvelope();
     const auto fits = [&] {
         return !room.valid || !place.valid ||
@@ -425,7 +420,7 @@ void OgrDataset::makeFitFor(const CFeature& feature, const std::vector<FieldAttr
         const CFeildDef& field = fields[size_t(column)];
         const qsizetype size = toGbk(FitValue(value.value, field).toString()).size();
         if (size > field.declaredLength && size <= longestText)
-            makeAnew(wkbUnknown, room, column);
+            makeAnew(room, column);
     }
 }
 
@@ -444,10 +439,10 @@ void OgrDataset::makeRoomFor(const RectB& place)
     if (reach > (inDegrees ? degrees : metres))
         return;
     const double side = std::min(2 * reach, metres);
-    makeAnew(wkbUnknown, RectB(-side, side, side, -side));
+    makeAnew(RectB(-side, side, side, -side));
 }
 
-void OgrDataset::makeAnew(int geometryType, const RectB& newRoom, int widened)
+void OgrDataset::makeAnew(const RectB& newRoom, int widened)
 {
     OGRLayer& old = layerToChange();
     std::deque<OGRFieldDefn> columns;
@@ -455,7 +450,7 @@ void OgrDataset::makeAnew(int geometryType, const RectB& newRoom, int widened)
         columns.emplace_back(old.GetLayerDefn()->GetFieldDefn(i));
     if (widened >= 0)
         columns[size_t(widened)].SetWidth(longestText);
-    auto folder = MakeFiles(path, fields, columns, old.GetSpatialRef(), geometryType, newRoom);
+    auto folder = MakeFiles(path, fields, columns, old.GetSpatialRef(), wkbUnknown, newRoom);
     const File before = std::move(file);
     aside.swap(folder);
     open();
@@ -506,6 +501,8 @@ int OgrDataset::Insert(const CFeature& feature, const std::vector<FieldAttrib>& 
     ++writes;
     if (!feature.GetEnvelope().valid)
         throw StoreError{u"a feature without a place"_s};
+    if (isUneven)
+        throw StoreError{path + u" has not as many values as shapes"_s};
     makeFitFor(feature, values);
     OGRLayer& layer = layerToChange();
     OGRFieldDefn number("FID", OFTInteger); // GDAL adds no rows to a table without columns

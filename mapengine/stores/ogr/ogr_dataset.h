@@ -89,7 +89,7 @@ private:
     /// system, and texts that are longer in bytes than in letters.
     void makeFitFor(const CFeature& feature, const std::vector<FieldAttrib>& values);
     void makeRoomFor(const RectB& place);
-    void makeAnew(int geometryType, const RectB& newRoom, int widened = -1);
+    void makeAnew(const RectB& newRoom, int widened = -1);
 
     std::shared_ptr<const std::atomic<bool>> unwanted; ///< may be null
     QString path;
@@ -108,6 +108,7 @@ private:
     std::set<std::pair<int, int>> changed;   ///< rows and columns
     bool wasEmpty = false;                   ///< before it
     bool takesAnyKind = false;               ///< of geometry, until there is a first feature
+    bool isUneven = false;                   ///< a shapefile that can't take new features
     RectB room;                              ///< where the file can hold features; not valid: anywhere
     bool oldTexts = false;                   ///< new ones are of code page 936, as those that are there
 };

@@ -186,18 +186,6 @@ RectB roomIn(const QString& system)
     return RectB(-side, side, side, -side);
 }
 
-/// A new shapefile without features says that it is of this kind. GDAL would say: of lines.
-void sayAnyKind(const QTemporaryDir& folder)
-{
-    constexpr qint64 kindAt = 32;
-    for (const QFileInfo& part : QDir(folder.path()).entryInfoList({u"*.shp"_s, u"*.shx"_s}, filesIn)) {
-        QFile file(part.filePath());
-        if (!file.open(QIODevice::ReadWrite) || !file.seek(kindAt) || file.write(QByteArray(4, '\0')) != 4 ||
-            !file.flush())
-            throw StoreError{part.filePath() + u" cannot be written"_s};
-    }
-}
-
 /// GDAL spoils Chinese names of fields in MapInfo files. It gets others, in whose place writeNames puts the
 /// right ones.
 CGeoFeildList withSubstitutes(CGeoFeildList fields)
@@ -272,7 +260,7 @@ std::unique_ptr<QTemporaryDir> MakeFiles(const QString& path, const CGeoFeildLis
     if (mapInfo)
         writeNames(*folder, names);
     else if (geometryType == wkbUnknown)
-        sayAnyKind(*folder);
+        SayKind(aside, FeatureType::None); // GDAL has said: of lines
     return folder;
 }
 
@@ -442,9 +430,39 @@ void ReplaceFiles(const QString& path, QTemporaryDir& aside, const std::optional
     throw aside.autoRemove() ? failed : StoreError{u"%1; what it was is in %2"_s.arg(failed.text, old)};
 }
 
+void SayKind(const QString& path, FeatureType kind)
+{
+    static const std::map<FeatureType, quint32> numbers = {
+        {FeatureType::None, 0},          {FeatureType::Point, 1},   {FeatureType::PolyLine, 3},
+        {FeatureType::MultiPolyline, 3}, {FeatureType::Polygon, 5}, {FeatureType::MultiPolygon, 5},
+        {FeatureType::MultiPoint, 8}};
+    const auto number = numbers.find(kind);
+    if (number == numbers.end())
+        throw StoreError{u"no shapefile holds such a geometry"_s};
+    constexpr qint64 kindAt = 32;
+    QByteArray bytes(4, '\0');
+    qToLittleEndian(number->second, bytes.data());
+    for (const QString& ending : {u"shp"_s, u"shx"_s}) {
+        QFile file(partOf(path, ending));
+        if (!file.open(QIODevice::ReadWrite) || !file.seek(kindAt) || file.write(bytes) != bytes.size() ||
+            !file.flush())
+            throw StoreError{path + u" cannot be written"_s};
+    }
+}
+
+// In the files of shapes and their index
+constexpr int shapesBeginAt = 100, entrySize = 8;
+
+bool HasRowForEachShape(const QString& path)
+{
+    const QString table = TableOf(path);
+    const qint64 shapes = (QFileInfo(partOf(path, u"shx"_s)).size() - shapesBeginAt) / entrySize;
+    return table.isEmpty() || DbaseTable(table).RowCount() == shapes;
+}
+
 void RemoveLastRow(const QString& path)
 {
-    constexpr int sizeAt = 24, shapesBeginAt = 100, entrySize = 8, word = 2;
+    constexpr int sizeAt = 24, word = 2;
     const StoreError failed{path + u" cannot be written"_s};
     const auto shorten = [&failed](QFile& file, qint64 size) {
         QByteArray words(4, '\0');
@@ -516,7 +534,8 @@ void CompareFiles(const QString& path, const QString& edited, const std::set<std
         if (QByteArrayView(row.GetStyleString()) != QByteArrayView(other.GetStyleString()))
             return u"the style"_s;
         const int id = int(row.GetFID());
-        for (int i = 0; i < columns; ++i) {
+        const bool isSameRow = hasTable && oldTable.Row(id) == newTable.Row(id);
+        for (int i = 0; i < columns && !isSameRow; ++i) {
             const bool isSame =
                 hasTable ? withoutFiller(oldTable.Value(id, i)) == withoutFiller(newTable.Value(id, i))
                          : isSameIn(row, other, i);

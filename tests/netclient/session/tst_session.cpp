@@ -176,11 +176,12 @@ void SessionTest::lostConnectionsAreRegained_data()
     });
     QTest::newRow("wrong length") << Trouble([](DemoPlatform& platform) {
         platform.sendRaw("POST /GPSInfoNotify HTTP/1.0\r\nSeq:1\r\nContent-Length:50000000\r\n\r\n<POST/>");
-        for (int i = 0; i < 10; ++i) { // within a minute, though more and more arrives
+        for (int i = 0; i < 8; ++i) { // within a minute, though more and more arrives
             platform.push("GPSInfoNotify", positionOf(1, i));
             QTest::qWait(5);
             Clock::advance(5s);
         }
+        Clock::advance(10s); // in one go: what passes after the loss belongs to the first pause
     });
     QTest::newRow("nonsense") << Trouble(
         [](DemoPlatform& platform) { platform.sendRaw("X\r\nContent-Length:-5\r\n\r\n"); });

@@ -2,6 +2,7 @@
 #include "program/alarmlog/log_pages.h"
 #include "program/alarmlog/log_texts.h"
 #include "program/controls/texts.h"
+#include "program/controls/theme.h"
 #include "program/state/device_list.h"
 #include "program/views/log_time_span.h"
 #include "support/base/files.h"
@@ -9,8 +10,10 @@
 #include "tests/testing/test.h"
 
 #include <QApplication>
+#include <QCalendarWidget>
 #include <QDateEdit>
 #include <QScrollBar>
+#include <QTableView>
 
 using namespace std::chrono_literals;
 using namespace Qt::StringLiterals;
@@ -30,6 +33,7 @@ private slots:
     void pagesOfALongList();
     void spansStayShort();
     void spansEndNowUntilTheyAreChanged();
+    void calendarsShowSixWeeks();
     void aClickLeavesTheColumnsInPlace();
 };
 
@@ -256,6 +260,18 @@ void LogTextsTest::spansEndNowUntilTheyAreChanged()
     QCOMPARE(span.end(), chosen);
     span.reset();
     QVERIFY(isNow());
+}
+
+void LogTextsTest::calendarsShowSixWeeks()
+{
+    Theme::apply();
+    LogTimeSpan span(LogTimeSpan::Calendar::Platform, 7, 7);
+    const QCalendarWidget* calendar = span.findChild<QDateEdit*>()->calendarWidget();
+    QCOMPARE(calendar->locale().language(), QLocale::English);
+    calendar->window()->show();
+    const auto days = calendar->findChild<QTableView*>();
+    constexpr int weeks = 6; // below the names of the days
+    QVERIFY(days->viewport()->rect().contains(days->visualRect(days->model()->index(weeks, 1))));
 }
 
 void LogTextsTest::aClickLeavesTheColumnsInPlace()

@@ -62,7 +62,7 @@ struct Window : Client
     {
         addDevicePages(*window, app);
         QObject::connect(&app.failures, &Failures::told,
-                         [this] { failures += app.failures.unread().back().subject; });
+                         [this] { failures += app.failures.unread().back().subject(); });
         window->OpenDevice(cameras.front());
     }
     template <typename Page>

@@ -318,7 +318,7 @@ void EveryPageTest::silentDevicesHoldUpNobody()
     QVERIFY(failures.empty());
     // What was sent is not forgotten.
     QTRY_COMPARE_WITH_TIMEOUT(failures.size(), 1, 30'000);
-    QCOMPARE(failures.front().subject, silent.PUName);
+    QCOMPARE(failures.front().subject(), silent.PUName);
 }
 
 QTEST_MAIN(EveryPageTest)

@@ -229,7 +229,7 @@ void FirmwarePageTest::tellsWhatFailsUnseen()
     page.press(595);
     const size_t devices = size_t(page.rows());
     QTRY_COMPARE(failures.size(), devices);
-    QCOMPARE(failures[0].text, LoadText(2101));
+    QCOMPARE(failures[0].text(), LoadText(2101));
 
     // The operator logs out: that ends the wait for an answer.
     page.platform.reply("PUUpgrade", {.silent = true});

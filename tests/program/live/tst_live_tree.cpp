@@ -415,12 +415,12 @@ void LiveTreeTest::hasSnapshotsTaken()
     tree.model.setData(tree.vehicle(), Qt::Checked, Qt::CheckStateRole);
     command();
     QVERIFY(taken.wait(60'000));
-    QCOMPARE(taken.takeFirst(),
-             QVariantList({tree.model.node(tree.vehicle())->device.PUName, LoadText(237), true}));
+    QCOMPARE(taken[0][0].toString(), tree.model.node(tree.vehicle())->device.PUName);
+    QVERIFY(taken.takeFirst().last().value<OrderResult>().isDone());
     tree.platform.reply("VodServerQueryReq", {.code = 1}, 1);
     command();
     QVERIFY(taken.wait(60'000));
-    QCOMPARE(taken.takeFirst().last().toBool(), false);
+    QVERIFY(!taken.takeFirst().last().value<OrderResult>().isDone());
     showMessage.provide(before);
 }
 

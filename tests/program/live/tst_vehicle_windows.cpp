@@ -470,7 +470,7 @@ void VehicleWindowsTest::tellsWhatFailedBehindTheOperatorsBack()
     emit live.tree().showVehicleInfo({live.vehicle(0)}); // closes the window
     QTRY_VERIFY(!live.app.lockOrders.isSending());
     QTRY_COMPARE(live.app.failures.unread().size(), 1);
-    QCOMPARE(live.app.failures.unread()[0].subject, live.vehicle(3).PUName);
+    QCOMPARE(live.app.failures.unread()[0].subject(), live.vehicle(3).PUName);
     // The next opening tells it once more, the one after that no more.
     const QString failure = live.vehicle(3).PUName + u": "_s;
     emit live.tree().sealVehicles({live.vehicle(2)});

@@ -214,7 +214,7 @@ void PlaybackTest::clipsAndSnapshotsAreKept()
     recorded.app.settings.CutRecord = u"/dev/null"_s;
     recorded.press(CToolbarPlayBack::Clip);
     QTRY_COMPARE(recorded.app.failures.unread().size(), 1);
-    QVERIFY(recorded.app.failures.unread()[0].text.contains(LoadText(1516)) && !button->IsSelected());
+    QVERIFY(recorded.app.failures.unread()[0].text().contains(LoadText(1516)) && !button->IsSelected());
 }
 
 void PlaybackTest::downloadsSayHowTheyEnd()
@@ -255,7 +255,7 @@ void PlaybackTest::downloadsSayHowTheyEnd()
     QVERIFY(folder.removeRecursively());
     recorded.platform.stallRecordings(false);
     QTRY_COMPARE_WITH_TIMEOUT(recorded.app.failures.unread().size(), 1, 60'000);
-    QVERIFY(recorded.app.failures.unread()[0].text.contains(LoadText(1519)));
+    QVERIFY(recorded.app.failures.unread()[0].text().contains(LoadText(1519)));
 }
 
 void PlaybackTest::windowsWithoutACameraAreEmptied()

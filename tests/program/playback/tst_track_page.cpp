@@ -318,7 +318,7 @@ void TrackPageTest::anEmptyTrackIsTold()
     tracked.open(building);
     const std::vector<Failure>& failures = tracked.app.failures.unread();
     QTRY_COMPARE_WITH_TIMEOUT(failures.size(), 1, 20'000);
-    QCOMPARE(failures[0].text, LoadText(2721));
+    QCOMPARE(failures[0].text(), LoadText(2721));
 }
 
 void TrackPageTest::wrongRangesAreRefused()

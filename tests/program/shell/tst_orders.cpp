@@ -46,7 +46,7 @@ struct Program
         // Nobody looks at windows and notes here: what failed is read as soon as it is told.
         QObject::connect(&app.failures, &Failures::told, &app, [this] {
             const Failure& last = app.failures.unread().back();
-            told += last.subject + u": "_s + last.text + u'\n';
+            told += last.subject() + u": "_s + last.text() + u'\n';
         });
         signIn();
         vehicle = app.devices.GetDeviceNode(DeviceId(platform.devices()[1].PUID))->device;

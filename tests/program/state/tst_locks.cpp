@@ -282,7 +282,7 @@ void LocksTest::correctsWhatWasTold()
     QTRY_COMPARE(desk.stages(), std::vector{Stage::NotKnown});
     const std::vector<Failure>& failures = desk.app.failures.unread();
     QCOMPARE(failures.size(), 1); // no window shows it
-    QVERIFY(failures[0].text.contains(LoadText(2574)));
+    QVERIFY(failures[0].text().contains(LoadText(2574)));
     desk.report(1, locks(u"SSSS"_s), {}); // the order may still be on its way
     QCOMPARE(desk.stages(), std::vector{Stage::NotKnown});
 

@@ -95,6 +95,16 @@ void OperationLogTest::textsAsTheyAre()
     QCOMPARE(row.MsgSrc.left(source.size()), source);
     QCOMPARE(row.MsgSrc.size(), 1023 - 1);
     QCOMPARE(row.MsgContent, source);
+
+    // What is too long for the content stands in the source, whole.
+    const QString reason = u"the disk\nis full: "_s + QString(60, u'密');
+    {
+        OperationLog log;
+        log.AddOperationLog(LogType::Operation, u"京A12345"_s, reason);
+    }
+    const LOG_INFO longer = database.QueryLogPage({}, 1, 1)->front();
+    QCOMPARE(longer.MsgSrc, u"京A12345: "_s + QString(reason).replace(u'\n', u' '));
+    QVERIFY(longer.MsgContent.startsWith(u"the disk is full: 密"_s));
 }
 
 void OperationLogTest::outlastsAFullDisk()
