@@ -109,7 +109,9 @@ private:
             if (!after)
                 return {};
             held = *after;
-            return merged(*after) == Merge::Whole;
+            const Merge end = merged(*after);
+            // Whether it was done before others changed what belongs to it, nobody can tell.
+            return end == Merge::Clash ? std::nullopt : std::optional(end == Merge::Whole);
         };
         const OrderResult order = giveOrder([&] { return send(next); }, look);
         if (!held && order.end != OrderEnd::Unknown)

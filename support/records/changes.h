@@ -79,7 +79,7 @@ enum class Merge
 {
     Whole,
     Clash,  ///< others changed what belongs to them
-    NoPlace ///< others removed what was changed, or filled its place: only here changes are left out
+    NoPlace ///< others removed what was changed, or filled its place
 };
 
 template <typename Value, typename Seen>
