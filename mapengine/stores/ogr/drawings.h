@@ -1,6 +1,7 @@
 #pragma once
 
-#include <QString>
+#include <QByteArray>
 
 /// How many shapes a drawing (DXF) makes from its blocks, which may hold others many times, and those others.
-double ShapesFromBlocks(const QString& path);
+/// Without end when one holds itself.
+double ShapesFromBlocks(const QByteArray& path);

@@ -15,6 +15,7 @@
 #include <ogrsf_frmts.h>
 
 #include "mapengine/map/core/data_instances.h"
+#include "mapengine/stores/ogr/drawings.h"
 
 using namespace Qt::StringLiterals;
 
@@ -125,6 +126,15 @@ void closeOtherFileSystems()
     qputenv("XERCES_DISABLE_DTD", "1");
 }
 
+/// GDAL makes all shapes of a drawing's blocks, some as soon as it opens the file, and can't be stopped.
+bool isEndlessDrawing(const QByteArray& path)
+{
+    constexpr double mostShapes = 5e6; // which take some seconds
+    constexpr const char* drawings[] = {"DXF", nullptr};
+    return GDALIdentifyDriverEx(path.data(), GDAL_OF_VECTOR, drawings, nullptr) &&
+           ShapesFromBlocks(path) > mostShapes;
+}
+
 } // namespace
 
 void PrepareGdal()
@@ -152,9 +162,14 @@ GDALDataset* OpenInGdal(const QString& path, unsigned flags, const QByteArray& o
     CPLErrorReset();
     if (!QFileInfo(path).isFile())
         return nullptr;
+    const QByteArray name = path.toUtf8();
+    if (isEndlessDrawing(name)) {
+        CPLError(CE_Failure, CPLE_OpenFailed, "its blocks make too many shapes");
+        return nullptr;
+    }
     const char* const options[] = {"@WRITE_GFS=NO", // else GML gets a file beside it
                                    option.isEmpty() ? nullptr : option.data(), nullptr};
-    return GDALDataset::Open(path.toUtf8().data(), flags, nullptr, options);
+    return GDALDataset::Open(name.data(), flags, nullptr, options);
 }
 
 int FailedWrites()

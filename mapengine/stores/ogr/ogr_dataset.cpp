@@ -14,7 +14,6 @@
 #include "mapengine/map/core/wkb.h"
 #include "mapengine/stores/engine/field_value.h"
 #include "mapengine/stores/ogr/dbase_table.h"
-#include "mapengine/stores/ogr/drawings.h"
 #include "mapengine/stores/ogr/gdal.h"
 #include "mapengine/stores/ogr/row_values.h"
 #include "mapengine/stores/ogr/systems.h"
@@ -72,9 +71,6 @@ void OgrDataset::open()
     file.reset(OpenInGdal(name, flags));
     if (!file || file->GetLayerCount() == 0)
         FailInGdal(path + u" cannot be opened"_s);
-    constexpr double mostShapes = 5e6; // which take some seconds, and GDAL can't be stopped
-    if (EQUAL(file->GetDriverName(), "DXF") && ShapesFromBlocks(path) > mostShapes)
-        throw StoreError{path + u": its blocks make too many shapes"_s};
     prepareQueries();
     // Without a word about the encoding GDAL takes texts for western ones. Those that are said to be of GB
     // 2312 have the letters of its successor, too.
@@ -289,6 +285,8 @@ void OgrDataset::Commit()
     ++writes;
     if (!aside)
         return;
+    if (changed.empty() && inserted == 0)
+        return Rollback(); // the files keep their indexes
     const QString edited = pathAside();
     const auto folder = std::move(aside);
     CPLErrorReset();

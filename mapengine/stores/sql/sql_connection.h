@@ -62,7 +62,8 @@ protected:
     /// transaction has to be ended.
     static void stopReading(const QString& sql)
     {
-        if (sql.startsWith(QStringLiteral("SELECT"), Qt::CaseInsensitive))
+        static const QStringList reading = {QStringLiteral("SELECT"), QStringLiteral("WITH")};
+        if (beginsWithOneOf(reading, sql))
             StopUnwanted();
     }
     /// Whether Cancel may end a statement: not one that guards the edits so far, or goes back to them. With

@@ -74,7 +74,8 @@ bool leaveOnlyHarmless(sqlite3* database)
     sqlite3_stmt* all = nullptr;
     sqlite3_prepare_v2(database, "PRAGMA function_list", -1, &all, nullptr);
     std::vector<std::pair<QByteArray, int>> functions;
-    while (sqlite3_step(all) == SQLITE_ROW) {
+    int result = sqlite3_step(all);
+    for (; result == SQLITE_ROW; result = sqlite3_step(all)) {
         const QByteArray name = reinterpret_cast<const char*>(sqlite3_column_text(all, 0));
         constexpr int builtIn = 1, arguments = 4;
         const int count = sqlite3_column_int(all, arguments);
@@ -83,6 +84,8 @@ bool leaveOnlyHarmless(sqlite3* database)
             functions.emplace_back(name, count);
     }
     sqlite3_finalize(all);
+    if (result != SQLITE_DONE) // the memory is full
+        return false;
     return std::ranges::all_of(functions, [database](const auto& function) {
         return sqlite3_create_function(database, function.first.data(), function.second, SQLITE_ANY, nullptr,
                                        nullptr, nullptr, nullptr) == SQLITE_OK;

@@ -225,8 +225,11 @@ SqliteConnection::SqliteConnection(const QString& path, Mode mode)
     // spatial index keeps one open.
     constexpr int often = 1000; // steps of the query
     sqlite3_progress_handler(
-        database, often, [](void* flag) { return int(*static_cast<const std::atomic<bool>*>(flag)); },
-        &cancelled);
+        database, often,
+        [](void* own) {
+            return int(!static_cast<SqliteConnection*>(own)->writing && StoreThread::IsUnwanted());
+        },
+        this);
 }
 
 SqliteConnection::~SqliteConnection()
@@ -240,7 +243,6 @@ std::unique_ptr<ISqlRows> SqliteConnection::Query(const QString& sql, const std:
 {
     stopReading(sql);
     countWrites(sql);
-    cancelled = false;
     return std::make_unique<SqliteRows>(*this, sql, values);
 }
 
@@ -255,27 +257,11 @@ QString SqliteConnection::GetState()
 
 int SqliteConnection::step(sqlite3_stmt* statement)
 {
-    const auto setWriting = [this](bool now) {
-        const std::lock_guard lock(mutex);
-        writing = now;
-        cancelled = false;
-    };
     // Without columns it is about the transaction.
-    if (sqlite3_stmt_readonly(statement) && sqlite3_column_count(statement) > 0)
-        return sqlite3_step(statement);
-    setWriting(true);
+    writing = !sqlite3_stmt_readonly(statement) || sqlite3_column_count(statement) == 0;
     const int result = sqlite3_step(statement);
-    setWriting(false);
+    writing = false;
     return result;
-}
-
-/// A write that is interrupted takes the whole transaction with it, and so does the end of a step. It ends by
-/// itself, and is undone then.
-void SqliteConnection::Cancel()
-{
-    const std::lock_guard lock(mutex);
-    if (!writing)
-        cancelled = true;
 }
 
 qint64 SqliteConnection::GetLastId() const

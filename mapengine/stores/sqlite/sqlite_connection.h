@@ -1,7 +1,5 @@
 #pragma once
 
-#include <atomic>
-
 #include "mapengine/stores/sql/sql_connection.h"
 
 struct sqlite3;
@@ -25,7 +23,8 @@ public:
 
     std::unique_ptr<ISqlRows> Query(const QString& sql, const std::vector<QVariant>& values = {}) override;
     QString GetState() override;
-    void Cancel() override;
+    /// Statements that read look by themselves whether they are wanted.
+    void Cancel() override {}
     /// Of the row that was inserted last.
     qint64 GetLastId() const;
     /// What a column holds, by its declaration.
@@ -37,9 +36,9 @@ private:
     int step(sqlite3_stmt* statement);
 
     sqlite3* database = nullptr;
-    std::mutex mutex;
-    bool writing = false; ///< a statement is running that changes something, or ends a step
-    std::atomic<bool> cancelled = false;
+    /// A statement is running that changes something, or ends a step. One that is interrupted takes the whole
+    /// transaction with it: it ends by itself, and is undone then.
+    bool writing = false;
     /// The last statements, to be used again.
     std::vector<std::pair<QString, sqlite3_stmt*>> prepared;
 };

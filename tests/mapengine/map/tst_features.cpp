@@ -268,6 +268,15 @@ void FeaturesTest::storedExternDataIsUnderstood()
                            8,           3,  700, 90, true, true, true, 50,   true};
     QCOMPARE(feature.labelInfo, label);
     QCOMPARE(feature.GetExternData().sliced(24), stored.sliced(24));
+
+    // Databases may hold all of the buffer into which it was written: 512 bytes, and 24 for each part.
+    for (const int rest : {512, 512 + 2 * 24, 512 + 24 + 1}) {
+        CGeoCollection read;
+        read.AddFeature(std::make_unique<CGeoPolygon>());
+        read.AddFeature(std::make_unique<CGeoPolyLine>());
+        QCOMPARE(read.SetExternData(stored.leftJustified(rest, '\1')), rest % 8 == 0);
+        QCOMPARE(read.symbolStyle, rest % 8 == 0 ? symbol : SYMBOL_STYLE());
+    }
 }
 
 void FeaturesTest::clipping()

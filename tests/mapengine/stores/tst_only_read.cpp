@@ -2,7 +2,10 @@
 
 #include <numeric>
 
+#include <fcntl.h>
+#include <sys/ioctl.h>
 #include <sys/stat.h>
+#include <unistd.h>
 
 #include <QImage>
 #include <QTcpServer>
@@ -28,12 +31,15 @@ private slots:
     void picturesNameOthers();
     void onlyFilesAreOpened();
     void systemsNameAddresses();
+    void systemsNamePipes();
     void serversOfOracle();
     void functionsOnlyCalculate();
     void damagedShapes();
     void viewsOfOthers_data();
     void viewsOfOthers();
     void journalsOfOthers();
+    void endlessDrawings_data();
+    void endlessDrawings();
 
 private:
     QString path(const QString& name) const { return folder.filePath(name); }
@@ -139,6 +145,33 @@ void OnlyReadTest::systemsNameAddresses()
     QVERIFY(!server.waitForNewConnection(100));
 }
 
+/// Also of files with grids: who reads one might wait for ever. This one is full, and would miss what is
+/// read.
+void OnlyReadTest::systemsNamePipes()
+{
+    const QString pipe = path(u"north=up"_s);
+    QCOMPARE(mkfifo(pipe.toUtf8().data(), 0600), 0);
+    const int end = open(pipe.toUtf8().data(), O_RDWR | O_NONBLOCK);
+    const QByteArray bytes(60'000, 'a');
+    QCOMPARE(write(end, bytes.data(), size_t(bytes.size())), bytes.size());
+    if (const auto system = CProjection::CreateProjection(u"+proj=longlat +ellps=bessel +nadgrids="_s + pipe))
+        CCoordConvert::Create(*system, *CProjection::CreateProjection(4326));
+    // GDAL asks PROJ by itself.
+    const QString places =
+        uR"({"type":"FeatureCollection","crs":{"type":"name","properties":{"name":)"
+        uR"("GEOGCS[\"a\",DATUM[\"b\",SPHEROID[\"c\",6378137,298.25],)"
+        uR"(EXTENSION[\"PROJ4_GRIDS\",\"%1\"]],PRIMEM[\"d\",0],UNIT[\"degree\",0.0174]]"}},)"
+        uR"("features":[{"type":"Feature","properties":{},)"
+        uR"("geometry":{"type":"Point","coordinates":[1,1]}}]})"_s;
+    QVERIFY(writeFile(path(u"grid.geojson"_s), places.arg(pipe).toUtf8()));
+    const auto opened = openDataset(path(u"grid.geojson"_s), {});
+    QCOMPARE(opened ? opened->GetFeatureCount() : -1, 1);
+    int left = 0;
+    ioctl(end, FIONREAD, &left);
+    close(end);
+    QCOMPARE(left, bytes.size());
+}
+
 void OnlyReadTest::serversOfOracle()
 {
     for (const auto& [server, isName] :
@@ -155,6 +188,7 @@ void OnlyReadTest::serversOfOracle()
 void OnlyReadTest::functionsOnlyCalculate()
 {
     SqliteConnection database(u"memory:functions"_s, SqliteConnection::Mode::Create);
+    database.Execute(u"SELECT InitSpatialMetadata(1)"_s);
     for (const auto& [call, result] :
          {std::pair(u"X(Centroid(GeomFromText('LINESTRING(3 3,3 5)')))"_s, u"3"_s),
           std::pair(u"ST_AsText(ST_Envelope(ST_GeomFromText('LINESTRING(0 0,1 1)')))"_s,
@@ -162,6 +196,14 @@ void OnlyReadTest::functionsOnlyCalculate()
           std::pair(u"round(log10(1000))"_s, u"3"_s),
           std::pair(u"(SELECT group_concat(value) FROM json_each('[1,2]'))"_s, u"1,2"_s),
           std::pair(u"ST_Length(MakeLine(ST_Point(1,2),MakePoint(1,4)))"_s, u"2"_s),
+          std::pair(u"ST_Distance(MakePoint(1,2),MakePoint(1,4))"_s, u"2"_s),
+          std::pair(u"ST_Intersects(BuildMbr(0,0,3,3),MakePoint(1,2))"_s, u"1"_s),
+          std::pair(u"GeometryType(CastToMulti(CastToXY(MakePointZ(1,2,3))))"_s, u"MULTIPOINT"_s),
+          std::pair(u"round(X(Transform(MakePoint(9,0,4326),3857)))"_s, u"1001875"_s),
+          // A place that is none, and a text that is too long.
+          std::pair(u"ST_Distance(MakePoint(9e999,1),MakePoint(1,2))"_s, QString()),
+          std::pair(u"GeomFromText('MULTIPOINT(1 1'||replace(hex(zeroblob(500000)),'00',',1 1')||')')"_s,
+                    QString()),
           // Triggers of older files call it with dimensions.
           std::pair(u"GeometryConstraints(MakePoint(1,2),'POINT',0,'XY')"_s, u"1"_s),
           std::pair(u"GeometryConstraints(MakePoint(1,2),'POINT',0,'XYZ')"_s, u"0"_s),
@@ -171,13 +213,21 @@ void OnlyReadTest::functionsOnlyCalculate()
         QCOMPARE(database.GetValue(u"SELECT "_s + call).toString(), result);
     database.Execute(u"CREATE TABLE ways AS SELECT 0 AS Id,x'69c003' AS NetworkData"_s);
     for (const QString& statement :
-         {u"SELECT Pause()"_s, u"CREATE VIRTUAL TABLE a USING VirtualRouting(ways)"_s,
+         {u"SELECT Pause()"_s, u"SELECT Buffer(MakePoint(1,2),3)"_s,
+          u"CREATE VIRTUAL TABLE a USING VirtualRouting(ways)"_s,
           u"SELECT SqlProc_Execute(SqlProc_FromText('SELECT 1'))"_s,
           u"SELECT XB_Create(x'00',1,'%1')"_s.arg(address), u"SELECT fts3_tokenizer('simple')"_s,
           u"SELECT load_extension('other')"_s, u"ATTACH '%1' AS other"_s.arg(path(u"attached"_s)),
           u"VACUUM INTO '%1'"_s.arg(path(u"attached"_s)),
-          u"CREATE VIRTUAL TABLE a USING VirtualText('%1','UTF-8')"_s.arg(path(u"small.sqlite"_s))})
+          u"CREATE VIRTUAL TABLE a USING VirtualText('%1','UTF-8')"_s.arg(path(u"small.sqlite"_s)),
+          u"CREATE VIRTUAL TABLE a USING VirtualFDO(ways)"_s,
+          u"SELECT "_s +
+              QStringList(9, u"zeroblob(260000000)||''"_s).join(u',')}) // more than the memory holds
         QVERIFY_THROWS_EXCEPTION(StoreError, database.Execute(statement));
+    SqliteConnection wide(u"memory:wide"_s, SqliteConnection::Mode::Create);
+    wide.Execute(u"PRAGMA encoding='UTF-16'"_s);
+    wide.Execute(u"CREATE TABLE a(b)"_s);
+    QVERIFY_THROWS_EXCEPTION(StoreError, wide.Execute(u"SELECT RegisterDataLicense('mine','here')"_s));
     QVERIFY(!QFile::exists(path(u"attached"_s)));
 }
 
@@ -276,6 +326,58 @@ void OnlyReadTest::journalsOfOthers()
     QVERIFY(openDataset(dataset, {}));
     QCOMPARE(mkfifo((dataset + u"-journal"_s).toUtf8().data(), 0600), 0);
     QVERIFY(!openDataset(dataset, {}));
+}
+
+// Parts of a drawing.
+
+static QByteArray block(const QByteArray& name, const QByteArray& content, const QByteArray& number = {})
+{
+    return "0\nBLOCK\n" + number + "2\n" + name + '\n' + content + "0\nENDBLK\n";
+}
+
+static QByteArray inserted(const QByteArray& block, int rows)
+{
+    const QByteArray count = QByteArray::number(rows) + '\n';
+    return "0\nINSERT\n2\n" + block + "\n70\n" + count + "71\n" + count + "44\n1\n45\n1\n";
+}
+
+void OnlyReadTest::endlessDrawings_data()
+{
+    QTest::addColumn<QByteArray>("blocks"); // beside one with ten thousand points
+    QTest::addColumn<QByteArray>("drawn");
+    QTest::addColumn<bool>("opens");
+    const QByteArray named = "0\nDIMENSION\n2\nmany\n", styled = "0\nLEADER\n",
+                     linked = "0\nMULTILEADER\n342\nAB\n", none;
+    QTest::newRow("a few") << none << inserted("point", 30) + named + styled + linked << true;
+    QTest::newRow("rows and columns") << none << inserted("point", 2300) << false;
+    QTest::newRow("blocks in blocks") << none << inserted("many", 30) << false;
+    QTest::newRow("nothing in blocks")
+        << block("none", none) + block("more", inserted("none", 100)) << inserted("more", 30) << false;
+    QTest::newRow("a block in itself") << block("self", inserted("self", 1)) << inserted("self", 1) << false;
+    QTest::newRow("as nobody writes")
+        << none << inserted("many", 30).replace("INSERT", "Insert").replace('\n', '\r') << false;
+    QTest::newRow("by name") << none << named.repeated(600) << false;
+    QTest::newRow("by style") << none << styled.repeated(600) << false;
+    QTest::newRow("by number") << none << linked.repeated(600) << false;
+    QTest::newRow("before anything is drawn") << block("all", named.repeated(600)) << none << false;
+}
+
+/// GDAL makes all the shapes, and can't be stopped.
+void OnlyReadTest::endlessDrawings()
+{
+    QFETCH(const QByteArray, blocks);
+    QFETCH(const QByteArray, drawn);
+    QFETCH(const bool, opens);
+    const auto section = [](const QByteArray& name, const QByteArray& content) {
+        return "0\nSECTION\n2\n" + name + '\n' + content + "0\nENDSEC\n";
+    };
+    QVERIFY(writeFile(path(u"drawing.dxf"_s),
+                      section("HEADER", {}) +
+                          section("TABLES", "0\nTABLE\n2\nDIMSTYLE\n0\nDIMSTYLE\n341\nAB\n0\nENDTAB\n") +
+                          section("BLOCKS", block("point", "0\nPOINT\n10\n1\n20\n2\n") +
+                                                block("many", inserted("point", 100), "330\nAB\n") + blocks) +
+                          section("ENTITIES", drawn) + "0\nEOF\n"));
+    QCOMPARE(openDataset(path(u"drawing.dxf"_s), {}) != nullptr, opens);
 }
 
 QTEST_MAIN(OnlyReadTest)

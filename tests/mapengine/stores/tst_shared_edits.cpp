@@ -21,6 +21,7 @@ private slots:
     void initTestCase() { longestWait = std::chrono::seconds(60); }
     void cleanupTestCase() { server.reset(); }
     void searchesCostNoEdit();
+    void searchesOfFilesCostNoEdit();
     void openingCostsNoEdit_data();
     void openingCostsNoEdit();
     void doneIsDone_data() { databases(); }
@@ -81,6 +82,24 @@ void SharedEditsTest::searchesCostNoEdit()
     other->CancelEdit();
     QCOMPARE(save(*edited), QString());
     QCOMPARE(edited->GetFeatureCount(), 1);
+}
+
+/// The map moves on, and a spatial index keeps a statement open as long as the edit.
+void SharedEditsTest::searchesOfFilesCostNoEdit()
+{
+    const Provider edited = create(folder.filePath(u"indexed.dbx"_s), u"edited"_s);
+    QCOMPARE(answerTo([&edited](auto done) { edited->BuildRTreeSpatialIndex(done); }), QString());
+    constexpr int edits = 50;
+    for (int i = 0; i < edits; ++i) {
+        QVERIFY2(edited->BeginEdit() && addPoint(*edited), qPrintable(edited->GetError()));
+        for (const double right : {100, 101, 102}) {
+            CGeoDataSets rows = edited->QueryDataByBound({0, 2, right, 0});
+            while (rows.GetNext())
+                ;
+        }
+        QCOMPARE(save(*edited), QString());
+    }
+    QCOMPARE(edited->GetAllFeatureId().size(), size_t(edits));
 }
 
 void SharedEditsTest::openingCostsNoEdit_data()

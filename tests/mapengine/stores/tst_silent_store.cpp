@@ -3,6 +3,7 @@
 #include <future>
 
 #include <QElapsedTimer>
+#include <QScopedValueRollback>
 
 #include "mapengine/map/core/geo_point.h"
 #include "mapengine/map/core/geo_polygon.h"
@@ -10,6 +11,7 @@
 #include "mapengine/map/core/map_context.h"
 #include "mapengine/map/themes/point_theme.h"
 #include "mapengine/stores/postgis/pq_connection.h"
+#include "mapengine/stores/sqlite/sqlite_connection.h"
 #include "tests/mapengine/map_host_window.h"
 #include "tests/mapengine/stores/stand_ins.h"
 #include "tests/mapengine/stores/store_testing.h"
@@ -27,6 +29,7 @@ private slots:
     void stoppedQueriesFail();
     void droppedQueriesEndBetweenStatements();
     void pointsTakeNobodysPlace();
+    void busyFilesCanBeRead();
 };
 
 /// Less than the window would wait for a store, and more than a busy machine needs.
@@ -184,10 +187,14 @@ void SilentStoreTest::droppedQueriesEndBetweenStatements()
     PostgisServer server;
     if (!server.IsThere())
         QSKIP("no PostGIS server");
-    const std::shared_ptr<ISqlConnection> connections[] = {
-        standInConnection(server, u"postgres"_s, {}),
-        std::make_shared<PqConnection>(ConnectionText(server.GetConnection()))};
-    for (const auto& connection : connections) {
+    const QString sleep = u"WITH a AS (SELECT pg_sleep(9)) SELECT * FROM a"_s,
+                  endless = u"VALUES((WITH RECURSIVE c(x) AS (SELECT 1 UNION ALL SELECT x+1 FROM c) "
+                            "SELECT count(*) FROM c))"_s;
+    const std::pair<std::shared_ptr<ISqlConnection>, QString> connections[] = {
+        {standInConnection(server, u"postgres"_s, {}), sleep},
+        {std::make_shared<PqConnection>(ConnectionText(server.GetConnection())), sleep},
+        {std::make_shared<SqliteConnection>(u"memory:dropped"_s, SqliteConnection::Mode::Create), endless}};
+    for (const auto& [connection, query] : connections) {
         std::promise<void> running, cancelled;
         std::promise<bool> stopped;
         StoreThread thread([&] {
@@ -200,7 +207,7 @@ void SilentStoreTest::droppedQueriesEndBetweenStatements()
             cancelled.get_future().wait();
             bool hasStopped = false;
             try {
-                connection->Execute(u"SELECT pg_sleep(9)"_s);
+                connection->Execute(query);
             } catch (const StoreError& error) {
                 hasStopped = error.stopped;
             }
@@ -243,6 +250,21 @@ void SilentStoreTest::pointsTakeNobodysPlace()
     QTRY_VERIFY(*done);
     server.Signal(SIGCONT);
     QTRY_VERIFY_WITH_TIMEOUT(heat->IsLoaded(), 20'000);
+}
+
+/// Another program is changing a file. Who wants to edit it hears so soon, and then the map is drawn again.
+void SilentStoreTest::busyFilesCanBeRead()
+{
+    const QTemporaryDir folder;
+    const QString path = folder.filePath(u"busy.db"_s);
+    QCOMPARE(CGeoDataProvider::CreateDataset(path, {}, {}, {}, FeatureType::Point), QString());
+    const auto store = openDataset(path, {});
+    SqliteConnection other(path, SqliteConnection::Mode::Write);
+    other.Execute(u"INSERT INTO maindata(ZLEVEL) VALUES(1)"_s);
+    other.Execute(u"BEGIN IMMEDIATE"_s);
+    const QScopedValueRollback shorter(longestWait, std::chrono::milliseconds(500));
+    QVERIFY(!store->BeginEdit());
+    QTRY_VERIFY_WITH_TIMEOUT(store->GetAllFeatureId().size() == 1, 5000);
 }
 
 QTEST_MAIN(SilentStoreTest)

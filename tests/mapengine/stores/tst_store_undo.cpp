@@ -2,10 +2,11 @@
 
 #include <random>
 
+#include "mapengine/map/core/geo_point.h"
 #include "mapengine/map/core/geo_polyline.h"
 #include "mapengine/map/editing/edit_commands.h"
 #include "mapengine/stores/engine/store_thread.h"
-#include "tests/mapengine/map/map_on_paper.h"
+#include "tests/mapengine/map/tool_map.h"
 #include "tests/mapengine/stores/postgis_server.h"
 #include "tests/mapengine/stores/store_testing.h"
 #include "tests/testing/test.h"
@@ -23,6 +24,7 @@ private slots:
     void anyChanges();
     void goesOnBeforeWhatLasts_data();
     void goesOnBeforeWhatLasts();
+    void refusedMovesAreNoSteps();
 
 private:
     QTemporaryDir folder;
@@ -222,6 +224,34 @@ void StoreUndoTest::goesOnBeforeWhatLasts()
         ;
     QCOMPARE(last->GetFeatureCount(), left);
     QCOMPARE(first->GetFeatureCount(), 0);
+}
+
+/// A feature is dragged that its file lets nobody move. What was taken back before can still be made again.
+void StoreUndoTest::refusedMovesAreNoSteps()
+{
+    const QString path = folder.filePath(u"trees.shp"_s);
+    QCOMPARE(CGeoDataProvider::CreateDataset(path, {}, {}, {}, FeatureType::Point), QString());
+    ToolMap map;
+    CUnReDoManager& steps = map.GetUnReManager();
+    auto* marks = map.GetGeoLayerList()->AddLayer(CGeoVectLayer::CreateMemLayer(map, u"marks"_s, {}));
+    CGeoPoint mark({50, 50});
+    QVERIFY(marks->AddFeature(mark));
+    steps.AddCmd(std::make_unique<CGeoInsertCommand>(*marks, mark.GetGraphID()));
+    QVERIFY(steps.Undo() && steps.CanRedo());
+
+    auto* trees = map.GetGeoLayerList()->AddLayer(std::make_unique<CGeoVectLayer>(map, u"trees"_s));
+    const auto store = openDataset(path, {});
+    trees->SetDataProvider(store);
+    map.GetGeoLayerList()->SetCurLayerId(trees->GetLayerID());
+    CGeoPoint tree(map.DevtoPJ(QPointF(100, 100)));
+    QVERIFY(store->BeginEdit() && trees->AddFeature(tree));
+    map.FinishDrawing();
+    map.SetTool(TOOL_SELECT);
+    map.mouse(u"m100,100 p100,100"_s);
+    map.Pass(400); // a drag begins only then
+    map.mouse(u"m120,100 r120,100"_s);
+    QVERIFY(!store->GetError().isEmpty());
+    QVERIFY(!steps.CanUndo() && steps.CanRedo());
 }
 
 QTEST_MAIN(StoreUndoTest)
