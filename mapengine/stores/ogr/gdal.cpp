@@ -129,10 +129,8 @@ void closeOtherFileSystems()
 /// GDAL makes all shapes of a drawing's blocks, some as soon as it opens the file, and can't be stopped.
 bool isEndlessDrawing(const QByteArray& path)
 {
-    constexpr double mostShapes = 5e6; // which take some seconds
     constexpr const char* drawings[] = {"DXF", nullptr};
-    return GDALIdentifyDriverEx(path.data(), GDAL_OF_VECTOR, drawings, nullptr) &&
-           ShapesFromBlocks(path) > mostShapes;
+    return GDALIdentifyDriverEx(path.data(), GDAL_OF_VECTOR, drawings, nullptr) && MakesTooManyShapes(path);
 }
 
 } // namespace
