@@ -144,6 +144,8 @@ void PrepareGdal()
         CPLSetConfigOption("OGR_SQLITE_STATIC_VIRTUAL_OGR", "NO");
         // Else it takes a later system for an outdated one, and features lie beside their places.
         CPLSetConfigOption("OSR_USE_NON_DEPRECATED", "NO");
+        // Else a drawing lacks what its blocks have beyond some thousands.
+        CPLSetConfigOption("DXF_FEATURE_LIMIT_PER_BLOCK", "-1");
         closeOtherFileSystems();
         for (const auto registerFormat : formats)
             registerFormat();
