@@ -15,6 +15,8 @@ namespace {
 /// A vehicle's recorder needs a minute or two.
 constexpr auto longestRestart = 5min;
 
+constexpr quint32 notSent = 2576, mayBeDone = 2760;
+
 /// Tells a device where its firmware is.
 UpgradeStep sendAddress(LibInstance& library, const VideoRequest& device, const FirmwareChoice& firmware,
                         SendingPermit& permit)
@@ -106,7 +108,7 @@ void UpgradeList::remove(const std::vector<DeviceId>& devices)
 {
     beginResetModel();
     for (const DeviceId& id : devices) {
-        if (const UpgradeDeviceStatus* row = find(id))
+        if (UpgradeDeviceStatus* row = find(id))
             withdraw(*row);
         byId.erase(id.device());
     }
@@ -119,7 +121,6 @@ void UpgradeList::remove(const std::vector<DeviceId>& devices)
 
 void UpgradeList::clear()
 {
-    constexpr quint32 mayBeDone = 2760;
     withdrawAll();
     tellFailures();
     for (const UpgradeDeviceStatus& row : rows) {
@@ -161,7 +162,6 @@ void UpgradeList::setOnLine(const std::vector<DEVICE_NODE>& nodes, bool onLine)
 /// The tree was loaded anew: devices may be gone, or back.
 void UpgradeList::followTree()
 {
-    constexpr quint32 notSent = 2576;
     std::vector<DeviceId> gone;
     std::vector<DEVICE_NODE> onLine;
     for (UpgradeDeviceStatus& row : rows) {
@@ -171,8 +171,8 @@ void UpgradeList::followTree()
         if (node)
             continue;
         gone.push_back(row.device.PUID);
-        if (row.step == UpgradeStep::Waiting && withdraw(row))
-            app.failures.tell(nameOfUpgrade(row.device), notSent);
+        if (row.step == UpgradeStep::Waiting)
+            app.failures.tell(nameOfUpgrade(row.device), withdraw(row) ? notSent : mayBeDone);
     }
     if (!gone.empty())
         remove(gone);
@@ -218,7 +218,7 @@ void UpgradeList::take(UpgradeDeviceStatus& status, const Answer<PuUpgradeQuery_
     status.DeviceType = answer->DeviceType;
     status.SoftVer = answer->SoftVer;
     status.PacketType = answer->PacketType;
-    if (!isRecent)
+    if (!isRecent || status.isUnsent())
         return;
 
     constexpr int idle = 0, upgrading = 1;
@@ -285,17 +285,18 @@ void UpgradeList::order(UpgradeDeviceStatus& status)
     status.step = UpgradeStep::Waiting;
     status.percent = 0;
     status.isAwaited = true;
-    status.order = std::make_shared<SendingPermit>();
-    status.delivery = app.deliveries.begin(nameOfUpgrade(status.device)());
+    status.order = std::make_shared<UpgradeOrder>();
+    status.order->delivery = app.deliveries.begin(nameOfUpgrade(status.device)());
     requests.add(
         [&library = app.library, device = status.device, choice = firmware, order = status.order] {
-            return order->isTaken() ? UpgradeStep::Cancelled : sendAddress(library, device, choice, *order);
+            return order->permit.isTaken() ? UpgradeStep::Cancelled
+                                           : sendAddress(library, device, choice, order->permit);
         },
         [this, id = status.device.PUID, order = status.order](UpgradeStep step) {
+            order->delivery.reset();
             UpgradeDeviceStatus* row = find(id);
             if (!row || row->order != order)
                 return;
-            row->delivery.reset();
             if (row->step == UpgradeStep::Waiting) // else the device has told more already
                 row->step = step;
             changed();
@@ -303,26 +304,26 @@ void UpgradeList::order(UpgradeDeviceStatus& status)
     changed();
 }
 
-bool UpgradeList::withdraw(const UpgradeDeviceStatus& status)
+bool UpgradeList::withdraw(UpgradeDeviceStatus& status)
 {
-    return status.order && status.order->take();
+    if (status.step != UpgradeStep::Waiting)
+        return false;
+    if (!status.order->permit.take()) {
+        status.order->delivery = app.deliveries.begin();
+        return false;
+    }
+    status.order->delivery.reset();
+    status.step = UpgradeStep::Cancelled;
+    return true;
 }
 
 /// The session ends.
 void UpgradeList::withdrawAll()
 {
-    constexpr quint32 notSent = 2576;
     for (UpgradeDeviceStatus& row : rows) {
         row.isMeant = false;
-        if (row.step != UpgradeStep::Waiting)
-            continue;
-        if (!withdraw(row)) {
-            row.delivery = app.deliveries.begin();
-            continue;
-        }
-        row.step = UpgradeStep::Cancelled;
-        row.delivery.reset();
-        app.failures.tell(nameOfUpgrade(row.device), notSent);
+        if (withdraw(row))
+            app.failures.tell(nameOfUpgrade(row.device), notSent);
     }
     changed();
 }
@@ -330,18 +331,16 @@ void UpgradeList::withdrawAll()
 void UpgradeList::cancel(int row)
 {
     UpgradeDeviceStatus& status = rows[size_t(row)];
-    if (status.step == UpgradeStep::Waiting && withdraw(status)) {
-        status.step = UpgradeStep::Cancelled;
-        status.delivery.reset();
+    if (withdraw(status))
         changed();
-    }
     if (status.step != UpgradeStep::Upgrading)
         return;
-    status.delivery.reset(); // the device has begun, whether or not it has answered
-    status.order = std::make_shared<SendingPermit>();
+    status.order = std::make_shared<UpgradeOrder>();
+    status.order->delivery = app.deliveries.begin();
     requests.add(
         [&library = app.library, device = status.device] { return SetPuUpgrade(library, device, {}); },
         [this, id = status.device.PUID, order = status.order](KestriloResult result) {
+            order->delivery.reset();
             UpgradeDeviceStatus* row = find(id);
             if (row && row->order == order && row->step == UpgradeStep::Upgrading &&
                 result == KestriloResult::Ok)
@@ -354,7 +353,7 @@ void UpgradeList::showProgress(const PuUpgradeInfo_t& progress)
 {
     constexpr int lastResult = int(UpgradeStep::Cancelled) - int(UpgradeStep::Upgraded);
     UpgradeDeviceStatus* row = find(progress.GUID);
-    if (!row || progress.UpgradeResult < 0 || progress.UpgradeResult > lastResult)
+    if (!row || row->isUnsent() || progress.UpgradeResult < 0 || progress.UpgradeResult > lastResult)
         return;
     row->step = UpgradeStep(int(UpgradeStep::Upgraded) + progress.UpgradeResult);
     row->percent = std::clamp(progress.UpgradeSchedule, 0, 100);

@@ -29,7 +29,11 @@ enum class UpgradeStep : quint32
 };
 
 /// What a device is told about its firmware.
-using UpgradeOrder = std::shared_ptr<SendingPermit>;
+struct UpgradeOrder
+{
+    SendingPermit permit;
+    std::shared_ptr<void> delivery; ///< until it was answered, or taken back; GUI thread
+};
 
 struct UpgradeDeviceStatus
 {
@@ -38,11 +42,11 @@ struct UpgradeDeviceStatus
     QString SoftVer{};
     QString PacketType{}; ///< the firmware server's folder for it; empty until the device has told
     UpgradeStep step = UpgradeStep::Querying;
-    int percent = 0;                  ///< while upgrading
-    UpgradeOrder order{};             ///< the last one: answers from before it say nothing about its upgrade
-    std::shared_ptr<void> delivery{}; ///< while that is on its way
-    bool isAwaited = false;           ///< was ordered, and it is not known yet how that ended
-    bool isMeant = false;             ///< gets the firmware as soon as it told that it is of that type
+    int percent = 0; ///< while upgrading
+    /// The last one: answers from before it say nothing about its upgrade.
+    std::shared_ptr<UpgradeOrder> order{};
+    bool isAwaited = false; ///< was ordered, and it is not known yet how that ended
+    bool isMeant = false;   ///< gets the firmware as soon as it told that it is of that type
     /// When a restart takes too long, by Clock::steady().
     std::chrono::milliseconds restartEnds{0};
 
@@ -50,11 +54,10 @@ struct UpgradeDeviceStatus
     bool mayUpgrade() const { return device.may(DeviceRight::SetUp) && device.may(DeviceRight::ChangeSetUp); }
     bool isUnderWay() const { return step == UpgradeStep::Upgrading || step == UpgradeStep::Restarting; }
     bool hasFailed() const;
+    /// Until its order is sent, all that is heard of an upgrade is about an earlier one.
+    bool isUnsent() const { return step == UpgradeStep::Waiting && !order->permit.isTaken(); }
     /// Not while the order is just being sent.
-    bool mayCancel() const
-    {
-        return step == UpgradeStep::Upgrading || (step == UpgradeStep::Waiting && !order->isTaken());
-    }
+    bool mayCancel() const { return step == UpgradeStep::Upgrading || isUnsent(); }
 };
 
 /// Firmware on the server: of one type of device, and one file of it. Without a file devices choose
@@ -112,8 +115,9 @@ private:
     void ask(const UpgradeDeviceStatus& status);
     void take(UpgradeDeviceStatus& status, const Answer<PuUpgradeQuery_t>& answer, bool isRecent);
     void order(UpgradeDeviceStatus& status);
-    /// False when its order was already sent, or there is none.
-    static bool withdraw(const UpgradeDeviceStatus& status);
+    /// False when its order was already sent, or there is none. The end of the session waits for the answer
+    /// to one that is just being sent.
+    bool withdraw(UpgradeDeviceStatus& status);
     void withdrawAll();
     void setOnLine(const std::vector<DEVICE_NODE>& nodes, bool onLine);
     void followTree();

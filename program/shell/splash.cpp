@@ -24,7 +24,7 @@ QFont fontOf(int height, bool bold)
 }
 } // namespace
 
-CSplashDlg::CSplashDlg(const QString& title)
+CSplashDlg::CSplashDlg(const QString& title, bool mayLeave)
     : QWidget(nullptr, Qt::Window | Qt::FramelessWindowHint),
       title(title),
       picture(LoadSkinImage(Folders::data() + "/splash.png"_L1))
@@ -34,12 +34,17 @@ CSplashDlg::CSplashDlg(const QString& title)
     setWindowIcon(QIcon(Folders::data() + "/App.ico"_L1));
     setFixedSize(picture.deviceIndependentSize().toSize());
 
-    auto leave = new CPngButton(this);
-    leave->SetPngImage(u"Login_Btn_Close.png"_s);
-    leave->setToolTip(LoadText(38));
-    leave->setFocusPolicy(Qt::NoFocus); // Esc does the same
-    leave->move(width() - leave->width() - 8, 8);
-    connect(leave, &CPngButton::clicked, this, &CSplashDlg::left);
+    if (mayLeave) {
+        auto leave = new CPngButton(this);
+        leave->SetPngImage(u"Login_Btn_Close.png"_s);
+        leave->setToolTip(LoadText(38));
+        leave->setFocusPolicy(Qt::NoFocus); // Esc does the same
+        leave->move(width() - leave->width() - 8, 8);
+        connect(leave, &CPngButton::clicked, this, &CSplashDlg::left);
+    } else {
+        // Messages belong to the active window, and would go with this one before anybody has read them.
+        setWindowFlag(Qt::WindowDoesNotAcceptFocus);
+    }
 
     connect(&beat, &QTimer::timeout, this, [this] {
         dots = dots % mostDots + 1;

@@ -6,13 +6,15 @@
 
 class CPngButton;
 
-/// The start-up picture: tells what the program waits for between the login and the main window.
+/// The picture that tells what the program waits for: between the login and the main window, and while a
+/// session ends.
 class CSplashDlg : public QWidget
 {
     Q_OBJECT
 
 public:
-    explicit CSplashDlg(const QString& title);
+    /// Without a way to leave it takes no keys, either.
+    explicit CSplashDlg(const QString& title, bool mayLeave = true);
 
     /// What is being done; dots after it show that it goes on.
     void SetText(const QString& text);

@@ -64,7 +64,7 @@ WindowSequence::WindowSequence(CDunmarrowApp& app) : app(app)
             SwitchUser([notice, &app = this->app] { return reasonOf(notice, app.edition()); });
     });
     connect(&app, &CDunmarrowApp::signedOut, this, [this] {
-        retire(leaving);
+        leaving.reset();
         if (const auto then = std::exchange(afterSession, nullptr))
             then();
     });
@@ -95,6 +95,8 @@ void WindowSequence::raise()
         bringToFront(login.get());
     else if (splash)
         bringToFront(splash.get());
+    else if (leaving)
+        leaving->raise();
     else if (frame && frame->isVisible())
         bringToFront(frame->frontWindow());
 }
@@ -197,8 +199,11 @@ void WindowSequence::leaveSession(std::function<void()> next)
         }
     }
     // What was ordered may take seconds to arrive: nobody is to think that the program is gone.
-    leaving = std::make_unique<CSplashDlg>(app.edition().title);
+    leaving = std::make_unique<CSplashDlg>(app.edition().title, false);
     leaving->SetText(fillText(LoadText(1287), {LoadText(51)}));
-    QTimer::singleShot(500ms, leaving.get(), [window = leaving.get()] { bringToFront(window); });
+    QTimer::singleShot(500ms, leaving.get(), [window = leaving.get()] {
+        if (!QApplication::activeModalWidget()) // an export may have told how it ended
+            window->show();
+    });
     app.SignOut();
 }

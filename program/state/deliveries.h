@@ -38,12 +38,9 @@ public:
     /// context. What has a name isn't waited for: whoever sends it withdraws it, and tells that.
     void afterAll(QObject* context, std::function<void()> next) const;
 
-    /// The session is about to end: nothing that still waits may go out any more.
-    void withdraw() { emit withdrawn(); }
-
 signals:
-    /// Whoever has something with a name keeps back what wasn't sent yet, and tells that. What was sent gets
-    /// a delivery without a name: its answer is waited for.
+    /// The session is about to end: whoever has something with a name keeps back what wasn't sent yet, and
+    /// tells that. What was sent gets a delivery without a name: its answer is waited for.
     void withdrawn();
 
 private:

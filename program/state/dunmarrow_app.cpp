@@ -145,7 +145,7 @@ void CDunmarrowApp::SignOut()
         log.AddOperationLog(LogType::Operation, LoadText(229), LoadText(235));
     initialQuery.stop();
     recorder.stop();
-    deliveries.withdraw();
+    emit deliveries.withdrawn();
     cameras.leave([this] { deliveries.afterAll(this, [this] { endSession(); }); });
 }
 

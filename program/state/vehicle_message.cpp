@@ -62,8 +62,7 @@ void VehicleMessage::finish()
 {
     std::vector<VideoRequest> failed, unknown;
     for (size_t i = 0; i < vehicles.size(); ++i) {
-        const OrderEnd end =
-            ends[i].value_or((*permits)[i].isTaken() ? OrderEnd::Unknown : OrderEnd::NotDone);
+        const OrderEnd end = ends[i].value_or((*permits)[i].take() ? OrderEnd::NotDone : OrderEnd::Unknown);
         if (end != OrderEnd::Done)
             (end == OrderEnd::Unknown ? unknown : failed).push_back(vehicles[i]);
     }

@@ -164,7 +164,8 @@ public:
     virtual bool ExecSql(const QString& /*sql*/) { return false; }
 
     /// Adds every feature of another dataset that this one can hold, in its own coordinate system and with
-    /// the attributes that both have, while both can be used. Progress hears a percentage. One at a time.
+    /// the attributes that both have, while both can be used; files take none while they are edited, nor
+    /// edits meanwhile. Progress hears a percentage. One at a time.
     void Import(CGeoDataProvider& source, std::function<void(int)> progress,
                 std::function<void(const ImportResult&)> done);
     /// All features, with all attributes or some, for another thread; empty for stores that cannot.
@@ -185,6 +186,7 @@ protected:
 
     /// Empty for stores that cannot.
     virtual CopyTarget copyTarget() { return {}; }
+    bool isImporting() const { return importing.isRunning(); }
 
     /// Datasets that share a transaction share this, too.
     std::shared_ptr<EditHistory> history = std::make_shared<EditHistory>();

@@ -356,6 +356,8 @@ std::vector<int> StoreProvider::GetAllFeatureId()
 
 bool StoreProvider::BeginTrans()
 {
+    if (info.onlyGrows && isImporting()) // which would replace the files, and the edit could not be saved
+        return fail(u"features are being copied into the dataset"_s);
     // Not a step, which could not be begun before.
     const auto failure = std::make_shared<QString>();
     const bool answered = run([dataset = dataset, failure](StoreThread::Task& task) {
@@ -567,7 +569,7 @@ CopySource StoreProvider::copySource(const std::optional<QStringList>& fields)
 
 CopyTarget StoreProvider::copyTarget()
 {
-    if (IsEditing() && info.onlyGrows) { // it would replace the files, and the edit could not be saved
+    if (info.onlyGrows && IsEditing()) { // as in BeginTrans
         return {[](QString& failure) -> std::shared_ptr<IFeatureWriter> {
                     failure = u"the dataset is being edited"_s;
                     return nullptr;

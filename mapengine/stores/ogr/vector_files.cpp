@@ -43,13 +43,13 @@ namespace {
 
 constexpr QDir::Filters filesIn = QDir::Files | QDir::Hidden;
 
-/// A dataset is several files with one name. Others of that name are none of its business, such as the ".ind"
-/// beside a shapefile: GDAL finds its own one by the ".idm", and it may be a MapInfo file's.
+/// A dataset is several files with one name. Others of that name are none of its business, such as an ".ind":
+/// the indexes of both kinds are called so, and found by what the ".tab" or the ".idm" says.
 QFileInfoList partsOf(const QString& path)
 {
     static const QStringList shapefile = {u"shp"_s, u"shx"_s, u"dbf"_s, u"prj"_s, u"cpg"_s,
                                           u"qix"_s, u"sbn"_s, u"sbx"_s, u"idm"_s},
-                             mapInfo = {u"tab"_s, u"dat"_s, u"map"_s, u"id"_s, u"ind"_s};
+                             mapInfo = {u"tab"_s, u"dat"_s, u"map"_s, u"id"_s};
     const QStringList& endings = IsMapInfo(path) ? mapInfo : shapefile;
     QFileInfoList files;
     const QFileInfo file(path);
@@ -158,16 +158,9 @@ std::unique_ptr<QTemporaryDir> folderBeside(const QString& path)
     return folder;
 }
 
-/// GDAL doesn't change the indexes of fields: edited files do without.
-bool isOutdatedByEdits(const QFileInfo& part)
-{
-    static const QStringList indexes = {u"idm"_s, u"ind"_s};
-    return indexes.contains(part.suffix(), Qt::CaseInsensitive);
-}
-
 void forgetIndexes(const QString& mapInfo)
 {
-    static const QRegularExpression index(u" +Index +\\d+(?= *;)"_s,
+    static const QRegularExpression index(u"\\s+Index\\s+\\d+(?=\\s*;)"_s,
                                           QRegularExpression::CaseInsensitiveOption);
     const QString text = QString::fromLatin1(readFile(mapInfo).value_or(QByteArray()));
     if (text.contains(index) && !writeFile(mapInfo, QString(text).remove(index).toLatin1()))
@@ -329,13 +322,18 @@ void CreateFiles(const QString& path, const CGeoFeildList& fields, const QString
         if (told.isEmpty())
             throw unknown;
         // They name few datums. Of some others they can say how they lie to WGS 84, as the definition does.
-        constexpr double near = 10;
+        constexpr double near = 10, elsewhere = 5000; // where more was lost, such as the first meridian
         OGRSpatialReference inFull;
-        const double off = MetresBetween(reference, told);
+        double off = MetresBetween(reference, told);
         if (off > near && inFull.importFromProj4(system.toUtf8().data()) == OGRERR_NONE) {
-            if (auto other = make(inFull); MetresBetween(reference, systemIn(*other)) < off)
+            auto other = make(inFull);
+            if (const double otherOff = MetresBetween(reference, systemIn(*other)); otherOff < off) {
                 folder = std::move(other);
+                off = otherOff;
+            }
         }
+        if (off > elsewhere && std::isfinite(off))
+            throw unknown;
     }
     ReplaceFiles(path, *folder);
 }
@@ -343,8 +341,10 @@ void CreateFiles(const QString& path, const CGeoFeildList& fields, const QString
 std::unique_ptr<QTemporaryDir> CopyFiles(const QString& path)
 {
     auto folder = folderBeside(path);
+    // GDAL doesn't change the indexes of fields: edited files do without.
     for (const QFileInfo& part : partsOf(path)) {
-        if (!isOutdatedByEdits(part) && !QFile::copy(part.filePath(), folder->filePath(part.fileName())))
+        if (part.suffix().compare(u"idm"_s, Qt::CaseInsensitive) != 0 &&
+            !QFile::copy(part.filePath(), folder->filePath(part.fileName())))
             throw StoreError{path + u" cannot be copied"_s};
     }
     if (IsMapInfo(path))
@@ -451,18 +451,36 @@ void SayKind(const QString& path, FeatureType kind)
 }
 
 // In the files of shapes and their index
-constexpr int shapesBeginAt = 100, entrySize = 8;
+constexpr int sizeAt = 24, word = 2, shapesBeginAt = 100, entrySize = 8;
 
-bool HasRowForEachShape(const QString& path)
+/// Where GDAL adds what is new, whatever comes behind.
+static qint64 endOf(QFile& file)
 {
+    const QByteArray words = file.seek(sizeAt) ? file.read(4) : QByteArray();
+    return words.size() < 4 ? 0 : qint64(qFromBigEndian<quint32>(words.data())) * word;
+}
+
+/// Where the last shape begins; -1 where there is none.
+static qint64 lastShapeIn(QFile& index)
+{
+    const qint64 entryAt = endOf(index) - entrySize;
+    const QByteArray entry =
+        entryAt >= shapesBeginAt && index.seek(entryAt) ? index.read(entrySize) : QByteArray();
+    return entry.size() < entrySize ? -1 : qint64(qFromBigEndian<quint32>(entry.data())) * word;
+}
+
+bool CanTakeShapes(const QString& path)
+{
+    QFile index(partOf(path, u"shx"_s)), shapes(partOf(path, u"shp"_s));
+    if (!index.open(QIODevice::ReadOnly) || !shapes.open(QIODevice::ReadOnly) ||
+        endOf(shapes) <= lastShapeIn(index))
+        return false;
     const QString table = TableOf(path);
-    const qint64 shapes = (QFileInfo(partOf(path, u"shx"_s)).size() - shapesBeginAt) / entrySize;
-    return table.isEmpty() || DbaseTable(table).RowCount() == shapes;
+    return table.isEmpty() || DbaseTable(table).RowCount() == (endOf(index) - shapesBeginAt) / entrySize;
 }
 
 void RemoveLastRow(const QString& path)
 {
-    constexpr int sizeAt = 24, word = 2;
     const StoreError failed{path + u" cannot be written"_s};
     const auto shorten = [&failed](QFile& file, qint64 size) {
         QByteArray words(4, '\0');
@@ -472,13 +490,11 @@ void RemoveLastRow(const QString& path)
     };
     QFile index(partOf(path, u"shx"_s)), shapes(partOf(path, u"shp"_s));
     const bool isOpen = index.open(QIODevice::ReadWrite) && shapes.open(QIODevice::ReadWrite);
-    const qint64 entryAt = index.size() - entrySize;
-    const QByteArray entry =
-        isOpen && entryAt >= shapesBeginAt && index.seek(entryAt) ? index.read(entrySize) : QByteArray();
-    if (entry.size() < entrySize)
+    const qint64 shapeAt = isOpen ? lastShapeIn(index) : -1;
+    if (shapeAt < 0)
         throw failed;
-    shorten(index, entryAt);
-    shorten(shapes, qint64(qFromBigEndian<quint32>(entry.data())) * word);
+    shorten(index, endOf(index) - entrySize);
+    shorten(shapes, shapeAt);
     if (const QString table = TableOf(path); !table.isEmpty())
         DbaseTable(table, QIODevice::ReadWrite).RemoveLastRow();
 }

@@ -26,13 +26,14 @@ public:
             QCOMPARE(layer->CreateField(column), OGRERR_NONE);
     }
 
-    void Add(const PointD& place, const std::vector<double>& numbers = {})
+    void Add(const PointD& place, const std::vector<double>& numbers = {}, const char* style = nullptr)
     {
         const OGRFeatureUniquePtr row(OGRFeature::CreateFeature(layer->GetLayerDefn()));
         const OGRPoint point(place.x, place.y);
         row->SetGeometry(&point);
         for (size_t i = 0; i < numbers.size(); ++i)
             row->SetField(int(i), numbers[i]);
+        row->SetStyleString(style);
         QCOMPARE(layer->CreateFeature(row.get()), OGRERR_NONE);
     }
 

@@ -34,6 +34,8 @@ private slots:
     void otherKindsAreRefused();
     void rowsThatOthersMarked();
     void columnsThatAreNoTexts();
+    void othersFilesStay_data();
+    void othersFilesStay();
     void linksLeadToTheFiles();
     void rightsStayAsTheyWere();
     void diskFullForAMoment();
@@ -280,6 +282,40 @@ void FileEditsTest::columnsThatAreNoTexts()
     QCOMPARE(save(*halls), QString());
     content = readFile(table).value_or(QByteArray());
     QVERIFY(content.contains(" F          ") && content.contains("19870301"));
+}
+
+void FileEditsTest::othersFilesStay_data()
+{
+    QTest::addColumn<QString>("name");
+    QTest::addColumn<QString>("ending");
+    QTest::addColumn<bool>("isRefused"); // as it would have such a file, too
+    QTest::newRow("index of a table") << u"town.shp"_s << u"ind"_s << false;
+    QTest::newRow("index of a shapefile") << u"town.tab"_s << u"ind"_s << false;
+    QTest::newRow("system of a picture") << u"town.shp"_s << u"prj"_s << true;
+}
+
+/// Neither a new dataset of the same name takes them away, nor an edit, nor one in its place.
+void FileEditsTest::othersFilesStay()
+{
+    QFETCH(const QString, name);
+    QFETCH(const QString, ending);
+    QFETCH(const bool, isRefused);
+    const QTemporaryDir town;
+    const QString path = town.filePath(name), other = town.filePath(u"town."_s + ending);
+    const QByteArray content = "of others";
+    QVERIFY(writeFile(other, content));
+    const auto make = [&path] {
+        return CGeoDataProvider::CreateDataset(path, {}, {}, {}, FeatureType::Point);
+    };
+    QCOMPARE(!make().isEmpty(), isRefused);
+    if (!isRefused) {
+        const auto houses = openDataset(path, {});
+        CGeoPoint house({1, 2});
+        QVERIFY(houses->BeginEdit() && houses->InsertElement(house));
+        QCOMPARE(save(*houses), QString());
+        QCOMPARE(make(), QString());
+    }
+    QCOMPARE(readFile(other), content);
 }
 
 /// They stay links. Where one leads to another disk the files can't be replaced together: all stay as they

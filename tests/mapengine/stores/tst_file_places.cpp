@@ -19,6 +19,8 @@ private slots:
     void systemsOfOthers_data();
     void systemsOfOthers();
     void datumsWithoutName();
+    void systemsThatFewUse_data();
+    void systemsThatFewUse();
     void systemsWithGridFiles();
     void oneFarPoint();
 
@@ -109,6 +111,41 @@ void FilePlacesTest::datumsWithoutName()
     QCOMPARE(save(*store), QString());
     const PointD place(114.181003, 22.310604);
     QVERIFY(isNear(placeHere(path), place) && isNear(FileOfOthers::PlaceIn(path), place));
+}
+
+void FilePlacesTest::systemsThatFewUse_data()
+{
+    QTest::addColumn<QString>("system");
+    QTest::addColumn<PointD>("place"); ///< in it
+    const QString austria = u"+proj=tmerc +lat_0=0 +lon_0=%1 +k=1 +x_0=%2 +y_0=%3 +ellps=bessel +pm=ferro "
+                            "+towgs84=577.326,90.129,463.919,5.137,1.474,5.297,2.4232 +units=m +no_defs"_s;
+    QTest::newRow("central Austria") << austria.arg(31).arg(0).arg(-5'000'000) << PointD(0, 250'000);
+    QTest::newRow("Austria, M31") << austria.arg(31).arg(450'000).arg(0) << PointD(450'000, 5'250'000);
+    QTest::newRow("Popayan") << u"+proj=col_urban +lat_0=2.45615988333333 +lon_0=-76.6060916361111 "
+                                "+x_0=1052430.525 +y_0=763366.548 +h_0=1740 +ellps=GRS80 "
+                                "+towgs84=0,0,0,0,0,0,0 +units=m +no_defs"_s
+                             << PointD(1'052'430, 763'366);
+}
+
+/// Files are made in them and lie where they belong, or it is said why not.
+void FilePlacesTest::systemsThatFewUse()
+{
+    QFETCH(const QString, system);
+    QFETCH(const PointD, place);
+    const QTemporaryDir made;
+    for (const QString& name : {u"town.shp"_s, u"town.tab"_s}) {
+        const QString path = made.filePath(name);
+        const QString error = CGeoDataProvider::CreateDataset(path, {}, {}, system, FeatureType::Point);
+        QCOMPARE(QFile::exists(path), error.isEmpty());
+        if (!error.isEmpty())
+            continue;
+        const auto convert = CCoordConvert::Create(*CProjection::CreateProjection(system),
+                                                   *openDataset(path, {})->GetSpatialRef());
+        PointD there = place;
+        QVERIFY(!convert || convert->Convert(there));
+        constexpr double datum = 1000;
+        QVERIFY2(there.Distance(place) < datum, qPrintable(name));
+    }
 }
 
 /// They may be missing here; the features are there all the same.

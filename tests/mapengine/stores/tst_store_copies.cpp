@@ -25,6 +25,7 @@ private slots:
     void signsInNamesOfFields();
     void someAreRefused();
     void unsavedFeaturesGoAlong();
+    void copiesCostNoEdit();
 
 private:
     QTemporaryDir folder;
@@ -176,6 +177,29 @@ void StoreCopiesTest::unsavedFeaturesGoAlong()
         point.SetGraphID(-1);
         QVERIFY(source->BeginEdit() && source->InsertElement(point));
         QCOMPARE(copy(*source, *target).copied, 1);
+    }
+}
+
+/// Both would put new files in the place of the old ones: whichever comes second is refused.
+void StoreCopiesTest::copiesCostNoEdit()
+{
+    CGeoPoint tree({1, 1});
+    for (const QString& name : {u"trees.shp"_s, u"trees.tab"_s}) {
+        const QString path = folder.filePath(name);
+        QCOMPARE(CGeoDataProvider::CreateDataset(path, {}, {}, {}, FeatureType::Point), QString());
+        const auto trees = openDataset(path, {});
+        QVERIFY(trees->BeginEdit() && trees->InsertElement(tree));
+        QVERIFY(!copy(*trees, *trees).error.isEmpty());
+        QCOMPARE(save(*trees), QString());
+
+        std::optional<ImportResult> result;
+        trees->Import(*trees, {}, [&result](const ImportResult& copied) { result = copied; });
+        QVERIFY(!trees->BeginEdit());
+        QTRY_VERIFY(result);
+        QCOMPARE(result->copied, 1);
+        QVERIFY(trees->BeginEdit() && trees->InsertElement(tree));
+        QCOMPARE(save(*trees), QString());
+        QCOMPARE(trees->GetAllFeatureId().size(), 3u);
     }
 }
 

@@ -66,6 +66,19 @@ struct Page : Client
             found += text(row, 3).startsWith(LoadText(status));
         return found;
     }
+    /// Failures that were told with that text.
+    size_t countTold(quint32 text) const
+    {
+        return size_t(std::ranges::count_if(app.failures.unread(), [text](const Failure& failure) {
+            return failure.text() == LoadText(text);
+        }));
+    }
+    /// As if the device of that row had told how far its upgrade is.
+    void tellProgress(int row)
+    {
+        emit app.intake.upgradeProgress(
+            {.GUID = upgrades().at(row).device.PUID, .UpgradeResult = 4, .UpgradeSchedule = 10});
+    }
     int deviceOf(int row) const
     {
         const auto& devices = platform.devices();
@@ -100,6 +113,7 @@ private slots:
     void saysWhatBecameOfEach();
     void hearsOfWhatItMissed();
     void untickedVehiclesGetNothing();
+    void loggingOutKeepsOrdersBack();
     void tellsWhatFailsUnseen();
     void restartsMayNeverEnd();
     void onlyThoseWhoMayUpgrade();
@@ -154,6 +168,15 @@ void FirmwarePageTest::saysWhatBecameOfEach()
     QTRY_VERIFY(page.text(3, 3).startsWith(LoadText(600)) && page.text(4, 3).startsWith(LoadText(600)));
     upgrades.cancel(3);
     QTRY_COMPARE(page.text(3, 3), LoadText(602));
+    // Another one begins before it answers, and is cancelled at once.
+    page.platform.reply("PUUpgrade", {.delay = 500ms}, 1);
+    const size_t before = page.platform.received("PUUpgrade").size();
+    upgrades.upgrade(7);
+    QTRY_COMPARE(page.platform.received("PUUpgrade").size(), before + 1);
+    page.tellProgress(7);
+    upgrades.cancel(7);
+    QTRY_COMPARE(page.text(7, 3), LoadText(602));
+    QCOMPARE(page.app.deliveries.names(Deliveries::End::Session), QStringList());
     page.platform.stopFirmwareServer();
     QTRY_COMPARE_WITH_TIMEOUT(page.text(4, 3), LoadText(599), upgradeTime);
     // A result that nobody knows changes nothing.
@@ -207,14 +230,44 @@ void FirmwarePageTest::untickedVehiclesGetNothing()
     QTRY_COMPARE(page.rows(), last + 1);
     QTRY_COMPARE(page.count(605), page.rows());
     QCOMPARE(page.platform.received("GetPURegCMUInfo").size(), GroupRequests::Most);
+    QVERIFY(page.platform.received("PUUpgrade").empty());
 
-    // The session ends before any was sent.
+    // The platform's next list lacks them, before any was sent.
     QVERIFY(page.app.deliveries.names(Deliveries::End::Session).isEmpty());
     page.press(595);
     QCOMPARE(page.app.deliveries.names(Deliveries::End::Session).size(), page.rows());
     const size_t orders = size_t(page.rows());
-    page.page.ResetContent();
-    QCOMPARE(page.app.failures.unread().size(), orders);
+    page.app.deviceTree.clear();
+    emit page.app.deviceTree.loaded();
+    QCOMPARE(page.rows(), 0);
+    QCOMPARE(page.countTold(2576), orders);
+}
+
+/// However long another order holds up the end of the session.
+void FirmwarePageTest::loggingOutKeepsOrdersBack()
+{
+    Page page(24, false);
+    const size_t waiting = size_t(page.rows()) - GroupRequests::Most;
+    const auto sent = [&page] { return page.platform.received("PUUpgrade").size(); };
+    page.platform.reply("PUUpgrade", {.delay = 500ms, .code = 1});
+    page.press(595);
+    QTRY_COMPARE(sent(), GroupRequests::Most);
+    page.tellProgress(page.rows() - 1); // of a colleague's upgrade
+    {
+        // Unticked too late, one is waited for.
+        bool isQuiet = false;
+        QObject context;
+        page.upgrades().remove({page.upgrades().at(0).device.PUID});
+        page.app.deliveries.afterAll(&context, [&isQuiet] { isQuiet = true; });
+        QVERIFY(!isQuiet);
+    }
+    auto other = page.app.deliveries.begin();
+    QSignalSpy signedOut(&page.app, &CDunmarrowApp::signedOut);
+    page.app.SignOut();
+    QVERIFY(!QTest::qWaitFor([&sent] { return sent() > GroupRequests::Most; }, 1500));
+    other.reset();
+    QTRY_COMPARE(signedOut.size(), 1);
+    QCOMPARE(page.countTold(2576), waiting);
 }
 
 void FirmwarePageTest::tellsWhatFailsUnseen()

@@ -32,7 +32,7 @@ constexpr quint32 mayBeDone = 2760, notConfirmed = 2574;
 /// An administrator of tankers who has signed in, and who agrees to whatever is asked.
 struct Program
 {
-    Program() : platform({.tankers = true})
+    explicit Program(int vehicles = 12) : platform({.vehicles = vehicles, .tankers = true})
     {
         RememberedUsers().remember(u"127.0.0.1"_s, platform.port(), u"admin"_s,
                                    QLatin1String(DemoPlatform::Password));
@@ -50,6 +50,7 @@ struct Program
         });
         signIn();
         vehicle = app.devices.GetDeviceNode(DeviceId(platform.devices()[1].PUID))->device;
+        readers = {vehicle};
         for (const DEVICE_NODE& node : app.devices.GetDeviceNodes(vehicle.PUID))
             names << node.device.PUName << node.device.GUName;
     }
@@ -102,8 +103,9 @@ struct Program
     std::optional<WindowSequence> windows;
     CDeviceTreeCtrl* tree = nullptr;
     VideoRequest vehicle;
-    QStringList names; ///< of it and its channels
-    QString told;      ///< what failed, and what was asked
+    std::vector<VideoRequest> readers; ///< of a message
+    QStringList names;                 ///< of it and its channels
+    QString told;                      ///< what failed, and what was asked
 };
 
 /// What an operator orders, in a window that is closed at once.
@@ -139,7 +141,7 @@ const Order stations{"SETPuMapGasStation", [](Program& program) -> std::function
                          };
                      }};
 const Order message{"PUMessage", [](Program& program) -> std::function<void()> {
-                        emit program.tree->writeToVehicles({program.vehicle});
+                        emit program.tree->writeToVehicles(program.readers);
                         auto window = visible<CDlgSMSAndRegionalSearchVehicles>();
                         for (auto text : window->findChildren<QPlainTextEdit*>()) {
                             if (!text->isReadOnly())
@@ -203,6 +205,7 @@ private slots:
     }
     void whatIsToldIsTrue_data();
     void whatIsToldIsTrue();
+    void loggingOutKeepsMessagesBack();
 };
 
 void OrdersTest::whatIsToldIsTrue_data()
@@ -274,6 +277,27 @@ void OrdersTest::whatIsToldIsTrue()
     // The system tries again at ever longer intervals, which are seconds by now.
     QVERIFY(
         !QTest::qWaitFor([&] { return program.platform.received(order->command).size() > before; }, 4000));
+}
+
+/// However long another order holds up the end of the session, of which a window tells.
+void OrdersTest::loggingOutKeepsMessagesBack()
+{
+    Program program(24);
+    program.readers = program.app.devices.GetVideoRequests(true);
+    const auto sent = [&program] { return program.platform.received("PUMessage").size(); };
+    program.platform.reply("PUMessage", {.delay = 500ms});
+    message.prepare(program)();
+    QTRY_COMPARE(sent(), GroupRequests::Most);
+    auto other = program.app.deliveries.begin();
+    program.told.clear();
+    visible<CToolBarDlg>()->button(CToolBarDlg::Logout)->click();
+    QTRY_VERIFY(visible<CSplashDlg>());
+    QVERIFY(!QTest::qWaitFor([&sent] { return sent() > GroupRequests::Most; }, 1000));
+    other.reset();
+    QTRY_VERIFY(visible<CLoginDlg>());
+    QVERIFY(!visible<CSplashDlg>());
+    QCOMPARE(size_t(program.told.count(LoadText(1056))), program.readers.size() - GroupRequests::Most);
+    QVERIFY(!program.told.contains(LoadText(mayBeDone)));
 }
 
 QTEST_MAIN(OrdersTest)
