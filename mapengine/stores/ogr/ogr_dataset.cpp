@@ -13,6 +13,7 @@
 #include "mapengine/map/core/geo_collection.h"
 #include "mapengine/map/core/wkb.h"
 #include "mapengine/stores/engine/field_value.h"
+#include "mapengine/stores/engine/store_thread.h"
 #include "mapengine/stores/ogr/dbase_table.h"
 #include "mapengine/stores/ogr/gdal.h"
 #include "mapengine/stores/ogr/row_values.h"
@@ -33,10 +34,7 @@ void OgrDataset::Destroy::operator()(OGRFeature* feature) const
     OGRFeature::DestroyFeature(feature);
 }
 
-OgrDataset::OgrDataset(const QString& path, std::shared_ptr<const std::atomic<bool>> isUnwanted)
-    : unwanted(std::move(isUnwanted)), path(path)
-{
-}
+OgrDataset::OgrDataset(const QString& path) : path(path) {}
 
 OgrDataset::~OgrDataset() = default;
 
@@ -52,11 +50,9 @@ void OgrDataset::prepareQueries()
         return;
     if (!AddSpatialFunctions(database, driver == "GPKG"_L1))
         throw StoreError{path + u": "_s + QString::fromUtf8(sqlite3_errmsg(database))};
-    if (!unwanted)
-        return;
     constexpr int often = 10'000; // steps of the query
-    const auto isUnwanted = [](void* flag) { return int(*static_cast<const std::atomic<bool>*>(flag)); };
-    sqlite3_progress_handler(database, often, isUnwanted, const_cast<std::atomic<bool>*>(unwanted.get()));
+    sqlite3_progress_handler(
+        database, often, [](void*) { return int(StoreThread::IsUnwanted()); }, nullptr);
 }
 
 void OgrDataset::open()

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <atomic>
 #include <functional>
 #include <set>
 
@@ -19,8 +18,8 @@ class OGRLayer;
 class OgrDataset : public IDataset
 {
 public:
-    /// Opens the file when it is first needed. Another thread may say that it isn't wanted any more.
-    explicit OgrDataset(const QString& path, std::shared_ptr<const std::atomic<bool>> isUnwanted = {});
+    /// Opens the file when it is first needed.
+    explicit OgrDataset(const QString& path);
     ~OgrDataset() override;
 
     DatasetInfo Describe() override;
@@ -93,7 +92,6 @@ private:
     void makeRoomFor(const RectB& place);
     void makeAnew(const RectB& newRoom, int widened = -1);
 
-    std::shared_ptr<const std::atomic<bool>> unwanted; ///< may be null
     QString path;
     QString state;                        ///< of the files, when they were opened
     std::unique_ptr<QTemporaryDir> aside; ///< holds the copy that is edited
