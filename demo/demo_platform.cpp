@@ -433,3 +433,10 @@ void DemoPlatform::hang(bool hanging)
 {
     thread->run([=](Servers& platform) { platform.script.hanging = hanging; });
 }
+
+std::shared_ptr<void> DemoPlatform::standStill()
+{
+    const auto end = std::make_shared<std::promise<void>>();
+    thread->servers->post([goesOn = end->get_future().share()] { goesOn.wait(); });
+    return end;
+}

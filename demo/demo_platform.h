@@ -129,6 +129,9 @@ public:
     void start();
     /// Connections stay open and new ones are accepted, but nothing is answered or pushed.
     void hang(bool hanging);
+    /// It does nothing at all as long as somebody keeps this, and reads afterwards what came meanwhile. Until
+    /// then no other function returns.
+    [[nodiscard]] std::shared_ptr<void> standStill();
 
 private:
     class Servers;

@@ -64,9 +64,12 @@ KestriloResult SetValueLock(LibInstance& instance, const VideoRequest& vehicle, 
 KestriloResult GetValueLock(LibInstance& instance, const VideoRequest& vehicle, const LockSelection& locks,
                             const std::function<bool()>& maySend)
 {
-    const KestriloResult awake = wake(instance);
-    return awake == KestriloResult::Ok ? commandLocks(instance, vehicle, locks, "LkCtrlCMDUNLock", maySend)
-                                       : awake;
+    KestriloResult awake = KestriloResult::Ok;
+    const KestriloResult result = commandLocks(instance, vehicle, locks, "LkCtrlCMDUNLock", [&] {
+        awake = wake(instance);
+        return awake == KestriloResult::Ok && (!maySend || maySend());
+    });
+    return awake == KestriloResult::Ok ? result : awake;
 }
 
 KestriloResult BatchCMDUNLock(LibInstance& instance, const QString& request,

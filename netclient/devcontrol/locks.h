@@ -12,11 +12,11 @@ using LockSelection = std::array<bool, 12>;
 KESTRILO_EXPORT KestriloResult SetValueLock(LibInstance& instance, const VideoRequest& vehicle,
                                             const LockSelection& locks,
                                             const std::function<bool()>& maySend = {});
-/// Unseals locks.
+/// Unseals locks, if the platform answers a sign of life right before: SendFailed when not.
 KESTRILO_EXPORT KestriloResult GetValueLock(LibInstance& instance, const VideoRequest& vehicle,
                                             const LockSelection& locks,
                                             const std::function<bool()>& maySend = {});
-/// Releases locks for drivers' cards: "PUID=...&ICCardID=...", again and again. At most 10,239 bytes.
+/// The same for drivers' cards: "PUID=...&ICCardID=...", again and again. At most 10,239 bytes.
 KESTRILO_EXPORT KestriloResult BatchCMDUNLock(LibInstance& instance, const QString& request,
                                               const std::function<bool()>& maySend = {});
 

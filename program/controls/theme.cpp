@@ -154,7 +154,6 @@ QTreeView::item, QListView::item { height: 18px; border: none; }
 QTreeView[rootIsDecorated="false"]::item { height: 24px; }
 CBottomChildPreview QTreeView[rootIsDecorated="false"]::item { height: 18px; }
 SettingsWindow > QTreeView::item { height: 22px; }
-CDlgLockCtrl QTreeView::item:disabled { color: $disabled; }
 QTreeView::item:selected, QListView::item:selected, QTableView::item:selected, QTreeView::branch:selected {
     color: $strongText; background: $selection;
 }

@@ -59,6 +59,12 @@ DeviceId vehicleOf(const QTreeWidgetItem* row)
 {
     return DeviceId(row->data(0, Id).toString());
 }
+
+/// Whoever was served has no box any more.
+bool isWaiting(const QTreeWidgetItem* row)
+{
+    return row->flags().testFlag(Qt::ItemIsUserCheckable);
+}
 } // namespace
 
 CDlgLockCtrl::CDlgLockCtrl(CDunmarrowApp& app, const VehicleList& vehicles, const CDlgMngMapPreview& map,
@@ -79,7 +85,7 @@ CDlgLockCtrl::CDlgLockCtrl(CDunmarrowApp& app, const VehicleList& vehicles, cons
     statusEnd.setSingleShot(true);
     statusEnd.setInterval(5s);
     mouseRest.setSingleShot(true);
-    mouseRest.setInterval(30s);
+    mouseRest.setInterval(5min); // as long as somebody may talk with a driver before he clicks
 
     auto below = new QHBoxLayout;
     below->addWidget(status, 1);
@@ -175,6 +181,7 @@ void CDlgLockCtrl::followMouse(const QEvent& event)
         mouseRest.start();
         break;
     case QEvent::Leave:
+    case QEvent::Hide:
         mouseRest.stop();
         showDrivers();
         break;
@@ -230,29 +237,23 @@ void CDlgLockCtrl::announce(const DeviceId& vehicle)
 
 void CDlgLockCtrl::showDrivers()
 {
-    for (int row = list->topLevelItemCount(); row-- > 0;) {
-        QTreeWidgetItem* item = list->topLevelItem(row);
-        if (app.drivers.find(vehicleOf(item)))
+    // Who comes back, or with another card, gets a new row: the operator didn't agree to that.
+    list->allowChecks([this](const QTreeWidgetItem* row) {
+        const WaitingDriver* driver = app.drivers.find(vehicleOf(row));
+        return isWaiting(row) && driver && driver->card.ICCardID == row->text(Card);
+    });
+    for (int row = list->topLevelItemCount(); row-- > 0 && !mouseRest.isActive();) {
+        const QTreeWidgetItem* item = list->topLevelItem(row);
+        if (isWaiting(item))
             continue;
-        if (mouseRest.isActive())
-            item->setDisabled(true);
-        else
-            delete item;
+        if (item == list->currentItem())
+            list->setCurrentItem(nullptr); // else the space bar would tick the next one
+        delete item;
     }
     bool mayAny = app.drivers.all().empty();
     for (const WaitingDriver& driver : app.drivers.all()) {
-        const DeviceId vehicle = driver.card.PUID.device();
-        QTreeWidgetItem* row = nullptr;
-        for (int i = 0; i < list->topLevelItemCount() && !row; ++i) {
-            if (vehicleOf(list->topLevelItem(i)) == vehicle)
-                row = list->topLevelItem(i);
-        }
-        if (!row) {
-            row = list->addRow({});
-            row->setData(0, Id, vehicle.text());
-        }
-        showDriver(row, driver);
-        mayAny = mayAny || mayUseLocks(app, vehicle, DeviceRight::Unseal);
+        showDriver(driver);
+        mayAny = mayAny || mayUseLocks(app, driver.card.PUID, DeviceRight::Unseal);
     }
     for (int row = 0; row < list->topLevelItemCount(); ++row)
         list->topLevelItem(row)->setText(Number, QString::number(row + 1));
@@ -262,14 +263,22 @@ void CDlgLockCtrl::showDrivers()
     showOrders();
 }
 
-void CDlgLockCtrl::showDriver(QTreeWidgetItem* row, const WaitingDriver& driver)
+void CDlgLockCtrl::showDriver(const WaitingDriver& driver)
 {
     const AlarmInfo& card = driver.card;
-    // The operator agreed to another card, or before it became doubtful who waits, or before he was served.
-    const bool isDoubtful = driver.isFromBefore && !row->data(0, IsFromBefore).toBool();
-    if (row->text(Card) != card.ICCardID || isDoubtful || row->isDisabled())
-        row->setCheckState(0, Qt::Unchecked);
-    row->setDisabled(false);
+    const DeviceId vehicle = card.PUID.device();
+    QTreeWidgetItem* row = nullptr;
+    for (int i = 0; i < list->topLevelItemCount() && !row; ++i) {
+        QTreeWidgetItem* item = list->topLevelItem(i);
+        if (isWaiting(item) && vehicleOf(item) == vehicle)
+            row = item;
+    }
+    if (!row) {
+        row = list->addRow({});
+        row->setData(0, Id, vehicle.text());
+    }
+    if (driver.isFromBefore && !row->data(0, IsFromBefore).toBool())
+        row->setCheckState(0, Qt::Unchecked); // the operator agreed before it became doubtful who waits
     row->setData(0, IsFromBefore, driver.isFromBefore);
     const auto node = app.devices.GetDeviceNode(card.PUID);
     row->setText(Time, PlatformTime::format(card.time));
@@ -285,12 +294,10 @@ void CDlgLockCtrl::showDriver(QTreeWidgetItem* row, const WaitingDriver& driver)
 /// Those of the list of vehicles, from the first row to the last.
 void CDlgLockCtrl::showVehicles(int first, int last)
 {
-    for (int i = 0; i < list->topLevelItemCount(); ++i) {
-        const DeviceId vehicle = vehicleOf(list->topLevelItem(i));
-        const int row = vehicles.find(vehicle).row();
-        const WaitingDriver* driver = row >= first && row <= last ? app.drivers.find(vehicle) : nullptr;
-        if (driver)
-            showDriver(list->topLevelItem(i), *driver);
+    for (const WaitingDriver& driver : app.drivers.all()) {
+        const int row = vehicles.find(driver.card.PUID).row();
+        if (row >= first && row <= last)
+            showDriver(driver);
     }
 }
 
@@ -333,29 +340,33 @@ void CDlgLockCtrl::showOrders()
     const LockOrders& orders = app.lockOrders;
     std::unordered_map<DeviceId, QString> remarks;
     QStringList refused, others;
+    bool isNews = false;
     for (const LockOrder& order : orders.all()) {
         if (order.kind != LockOrder::Kind::Release)
             continue;
         QString& remark = remarks[order.vehicle.PUID.device()];
         remark = order.isUnderWay() ? fillText(LoadText(1287), {LoadText(1378)}) : orders.reason(order);
-        const bool isNews = !order.isRead || statusEnd.isActive();
-        if (order.isFailure() && isNews && order.stage == LockOrder::Stage::NotDone)
+        if (!order.isFailure() || (order.isRead && !statusEnd.isActive()))
+            continue;
+        isNews = isNews || !order.isRead;
+        if (order.stage == LockOrder::Stage::NotDone)
             refused.append(order.ICCardID);
-        else if (order.isFailure() && isNews)
+        else
             others.append(order.vehicle.PUName + u": "_s + remark);
     }
     for (int i = 0; i < list->topLevelItemCount(); ++i) {
         QTreeWidgetItem* row = list->topLevelItem(i);
         const auto remark = remarks.find(vehicleOf(row));
-        row->setText(Remark, remark != remarks.end()               ? remark->second
+        row->setText(Remark, !isWaiting(row)                       ? QString()
+                             : remark != remarks.end()             ? remark->second
                              : row->data(0, IsFromBefore).toBool() ? LoadText(2577)
                                                                    : QString());
         row->setToolTip(Remark, row->text(Remark)); // some are longer than the column
     }
+    if (!isNews || !isVisible())
+        return; // a window that opens shows what is still news then
     if (!refused.isEmpty())
         others.prepend(fillText(LoadText(1359), {refused.front(), int(refused.size())}));
-    if (others.isEmpty() || !isVisible())
-        return; // a window that opens shows what is still news then
     status->setText(shortList(others));
     statusEnd.start();
     if (isInFront())

@@ -44,10 +44,10 @@ private:
     bool mayAppear() const;
     void followMouse(const QEvent& event);
     void showDrivers();
-    void showDriver(QTreeWidgetItem* row, const WaitingDriver& driver);
+    void showDriver(const WaitingDriver& driver);
+    void showVehicles(int first, int last);
     void unseal();
     void showOrders();
-    void showVehicles(int first, int last);
 
     CDunmarrowApp& app;
     const VehicleList& vehicles;
@@ -57,7 +57,7 @@ private:
     QLabel* status;
     QPushButton* unsealButton;
     QTimer statusEnd;
-    QTimer mouseRest; ///< runs while rows keep their places
+    QTimer mouseRest; ///< runs while the mouse is on the rows, which keep their places
 
     std::chrono::milliseconds lastInput; ///< when the operator last typed, clicked or moved the mouse
     QPointF mouse;                       ///< on the screen, when it last moved

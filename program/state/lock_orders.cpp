@@ -280,7 +280,7 @@ void LockOrders::takeAnswer(Lane& lane, std::optional<OrderResult> answer)
         lane.lastAnswer = Clock::steady();
     for (LockOrder* order : answered) {
         if (!answer) {
-            end(*order, Stage::TooLate);
+            order->stage = Stage::Waiting; // too late for one of them at least, which sendNext() ends
             continue;
         }
         order->answer = *answer;
@@ -351,12 +351,12 @@ void LockOrders::clear()
 
 void LockOrders::judgeAll(const DeviceId& vehicle)
 {
-    if (app.locks.isAsked(vehicle))
-        return; // the answer says more
     std::array<bool, 2> isChanged{};
     for (LockOrder& order : orders) {
         if (!isAnswered(order) || !isOf(order, vehicle))
             continue;
+        if (order.stage == Stage::Checking && app.locks.isAsked(vehicle))
+            continue; // the answer says more
         const Stage before = order.stage;
         judge(order);
         isChanged[isForCard(order)] |= order.stage != before;
@@ -371,14 +371,16 @@ void LockOrders::judge(LockOrder& order)
 {
     const LockReport* report = app.locks.find(order.vehicle.PUID);
     const bool isNews = report && report->learned >= order.answered;
-    std::optional<bool> followed = isNews ? isFollowed(order, report->state) : std::nullopt;
+    std::optional<bool> followed;
+    if (isNews)
+        followed = isFollowed(order, report->state);
     const milliseconds since = Clock::steady() - order.answered;
     if (order.stage != Stage::Checking) {
         // Locks that stand otherwise by now tell nothing: somebody may have moved them again.
-        if (followed == true && since < slowest)
-            end(order, Stage::Done);
         if (since >= slowest)
             order.watch.reset();
+        else if (followed == true)
+            end(order, Stage::Done);
         return;
     }
     const milliseconds toMove = moving(order.answer);
@@ -392,29 +394,24 @@ void LockOrders::judge(LockOrder& order)
             return;
         followed.reset(); // it was asked again, and didn't answer
     }
-    if (!followed)
-        end(order, isRefused(order) ? Stage::NotDone : Stage::NotKnown);
-    else
-        end(order, *followed ? Stage::Done : Stage::NotDone);
+    const bool isKnown = followed || isRefused(order);
+    end(order, followed == true ? Stage::Done : isKnown ? Stage::NotDone : Stage::NotKnown);
 }
 
 void LockOrders::takeBack(const AlarmInfo& alarm)
 {
+    const auto order = std::ranges::find_if(orders, [&alarm](const LockOrder& order) {
+        return order.stage == Stage::Done && isOf(order, alarm.PUID);
+    });
+    if (order == orders.end() || Clock::steady() - order->answered >= settling)
+        return;
+    const bool hasFailed = alarm.kind == AlarmKind::LockSilent ||
+                           (alarm.kind == AlarmKind::LockSealingFailed && order->kind == Kind::Seal);
     const LockReport* report = app.locks.find(alarm.PUID);
-    std::array<bool, 2> isChanged{};
-    for (LockOrder& order : orders) {
-        const bool hasFailed = alarm.kind == AlarmKind::LockSilent ||
-                               (alarm.kind == AlarmKind::LockSealingFailed && order.kind == Kind::Seal);
-        if (!hasFailed || order.stage != Stage::Done || !isOf(order, alarm.PUID) || !report ||
-            isFollowed(order, report->state) != false || Clock::steady() - order.answered >= settling)
-            continue;
-        end(order, Stage::NotDone);
-        isChanged[isForCard(order)] = true;
-    }
-    for (const bool forCards : {false, true}) {
-        if (isChanged[forCards])
-            tell(forCards);
-    }
+    if (!alarm.begins || !hasFailed || !report || isFollowed(*order, report->state) != false)
+        return;
+    end(*order, Stage::NotDone);
+    tell(isForCard(*order));
 }
 
 /// An open window shows it. What none shows becomes a note.

@@ -1,5 +1,7 @@
 #include "program/state/vehicle_locks.h"
 
+#include <unordered_set>
+
 #include "netclient/devcontrol/locks.h"
 #include "program/controls/texts.h"
 #include "program/state/device_tree.h"
@@ -64,12 +66,7 @@ VehicleLocks::VehicleLocks(LibInstance& library, const CManageList& devices, con
     connect(&deviceTree, &DeviceTree::loaded, this, &VehicleLocks::askAllWatched);
     nextTry.setSingleShot(true);
     nextTry.setInterval(5s);
-    connect(&nextTry, &QTimer::timeout, this, [this] {
-        for (const DeviceId& vehicle : std::exchange(silent, {})) {
-            if (isWatched(vehicle) && !isAsked(vehicle))
-                ask(vehicle);
-        }
-    });
+    connect(&nextTry, &QTimer::timeout, this, &VehicleLocks::askSilent);
 }
 
 VehicleLocks::~VehicleLocks()
@@ -128,7 +125,7 @@ void VehicleLocks::takeAnswer(const DeviceId& vehicle, const Answer<LockStateRec
         return learn(vehicle, answer->state, answer->Time);
     if (question.isDoubtful && reports.erase(vehicle))
         emit changed(vehicle);
-    silent.insert(vehicle);
+    silent.push_back(vehicle);
     if (!nextTry.isActive())
         nextTry.start();
     emit unanswered(vehicle);
@@ -215,6 +212,19 @@ void VehicleLocks::askWatched(const DeviceId& vehicle)
 {
     if (isWatched(vehicle) && !find(vehicle) && !isAsked(vehicle))
         ask(vehicle);
+}
+
+void VehicleLocks::askSilent()
+{
+    constexpr size_t most = GroupRequests::Most / 2; // they may go on so: the others don't wait for them
+    while (!silent.empty() && questions.size() < most) {
+        const DeviceId vehicle = silent.front();
+        std::erase(silent, vehicle);
+        if (isWatched(vehicle) && !isAsked(vehicle))
+            ask(vehicle);
+    }
+    if (!silent.empty())
+        nextTry.start();
 }
 
 void VehicleLocks::askAllWatched()

@@ -1,7 +1,7 @@
 #pragma once
 
+#include <deque>
 #include <unordered_map>
-#include <unordered_set>
 
 #include <QObject>
 #include <QTimer>
@@ -91,6 +91,7 @@ private:
     bool isWatched(const DeviceId& vehicle) const;
     void askWatched(const DeviceId& vehicle);
     void askAllWatched();
+    void askSilent();
 
     LibInstance& library;
     const CManageList& devices;
@@ -98,7 +99,7 @@ private:
     std::unordered_map<DeviceId, LockReport> reports;
     std::unordered_map<DeviceId, Question> questions;
     std::unordered_map<DeviceId, std::weak_ptr<void>> watched;
-    std::unordered_set<DeviceId> silent; ///< since their last questions
+    std::deque<DeviceId> silent; ///< since their last questions; they are asked again in turn
     QTimer nextTry;
     GroupRequests requests;
 };

@@ -48,21 +48,17 @@ void WaitingDrivers::clear()
 
 void WaitingDrivers::take(const AlarmInfo& card)
 {
-    WaitingDriver driver{card};
     const LockReport* known = locks.find(card.PUID);
     const ELockState& now = card.lock.isKnown() || !known ? card.lock : known->state;
-    driver.isSealedKnown = now.isKnown();
-    driver.sealed = sealedOf(now);
+    WaitingDriver driver{card, sealedOf(now), now.isKnown()};
+    if (isServed(driver.sealed, now)) { // he needs nobody
+        if (std::erase_if(drivers, isOf(card.PUID)))
+            emit changed();
+        return;
+    }
     driver.watch = locks.watch(card.PUID);
 
     const auto listed = std::ranges::find_if(drivers, isOf(card.PUID));
-    if (isServed(driver.sealed, now)) { // he needs nobody
-        if (listed == drivers.end())
-            return;
-        drivers.erase(listed);
-        emit changed();
-        return;
-    }
     if (listed == drivers.end())
         drivers.push_back(driver);
     else

@@ -14,8 +14,22 @@ public:
     quint16 port() const { return ownPort; }
 
 private:
-    class Relay;
+    quint16 ownPort = 0;
+    QThread thread;
+};
 
+/// A line to a platform on this computer that holds up the first command to a device for 300 ms, as it does
+/// with a lost packet. It runs on a thread of its own.
+class LateLine
+{
+public:
+    explicit LateLine(quint16 platformPort);
+    ~LateLine();
+
+    /// Where the client finds the platform.
+    quint16 port() const { return ownPort; }
+
+private:
     quint16 ownPort = 0;
     QThread thread;
 };

@@ -1,8 +1,10 @@
 #include "demo/demo_platform.h"
 #include "netclient/devcontrol/colours.h"
 #include "netclient/devcontrol/device_control.h"
+#include "netclient/devcontrol/ptz.h"
 #include "support/base/time.h"
 #include "tests/testing/home.h"
+#include "tests/testing/slow_line.h"
 #include "tests/testing/test.h"
 
 using namespace std::chrono_literals;
@@ -22,11 +24,11 @@ VideoRequest output()
     return channel;
 }
 
-std::unique_ptr<LibInstance> signIn(const DemoPlatform& platform)
+std::unique_ptr<LibInstance> signIn(quint16 port)
 {
     auto instance = InitilLibInstance();
     const QString password = QString::fromLatin1(DemoPlatform::Password);
-    if (!RequestLogin(*instance, u"127.0.0.1"_s, platform.port(), u"operator"_s, password).signedIn)
+    if (!RequestLogin(*instance, u"127.0.0.1"_s, port, u"operator"_s, password).signedIn)
         qWarning("not signed in");
     return instance;
 }
@@ -41,6 +43,7 @@ private slots:
     void commandsFollowTheProtocol_data();
     void commandsFollowTheProtocol();
     void coloursAreThoseOfTheCamera();
+    void movementsArriveInTheirOrder();
 
 private:
     const Home home;
@@ -79,7 +82,7 @@ void DeviceControlTest::commandsFollowTheProtocol()
     QFETCH(Call, call);
     QFETCH(Result, silent);
     DemoPlatform platform;
-    const auto instance = signIn(platform);
+    const auto instance = signIn(platform.port());
 
     platform.reply(command, {.document = ""}, 1);
     QCOMPARE(call(*instance, output()), Result::Ok);
@@ -99,7 +102,7 @@ void DeviceControlTest::commandsFollowTheProtocol()
 void DeviceControlTest::coloursAreThoseOfTheCamera()
 {
     DemoPlatform platform;
-    const auto instance = signIn(platform);
+    const auto instance = signIn(platform.port());
     const VideoRequest camera = output(); // number 12
 
     // Only the camera's own values count, whatever else the device tells.
@@ -127,6 +130,20 @@ void DeviceControlTest::coloursAreThoseOfTheCamera()
                                 "</videoId></CH></parameters></POST>"));
     platform.reply("SetColorSet", {.code = 4}, 1);
     QCOMPARE(SetColorParam(*instance, camera, *colours), Result::Failed);
+}
+
+/// A short click: else the camera turns until somebody steers it again.
+void DeviceControlTest::movementsArriveInTheirOrder()
+{
+    const DemoPlatform platform;
+    const LateLine line(platform.port());
+    const auto instance = signIn(line.port());
+    VideoRequest camera = output();
+    camera.DomainID = u"1"_s.repeated(8000); // more than a system takes that nobody reads from
+    for (const QString& movement : {u"TU"_s, u"STOP"_s})
+        QCOMPARE(DomeControl(*instance, {camera, u"ControlPTZ"_s, 50, movement, u"0"_s}), Result::Ok);
+    QTRY_COMPARE(platform.received("ControlPTZ").size(), 2);
+    QVERIFY(platform.received("ControlPTZ").back().bytes.contains("cmd=STOP"));
 }
 
 QTEST_GUILESS_MAIN(DeviceControlTest)

@@ -7,15 +7,12 @@
 #include <QSignalSpy>
 #include <QTabBar>
 
-#include "mappage/gis_map_page.h"
-#include "mappage/tamsel.h"
 #include "program/controls/texts.h"
 #include "program/live/page_preview.h"
 #include "program/state/message_presets.h"
 #include "support/base/files.h"
 #include "support/base/seam.h"
 #include "support/base/text.h"
-#include "support/base/time.h"
 #include "tests/program/live/client.h"
 #include "tests/testing/visible.h"
 
@@ -118,6 +115,7 @@ private slots:
     void guestsWriteToNobody();
     void endsAMessage();
     void keepsWhatDidNotReachEveryone();
+    void goesOnAtTheEndOfAMessage();
     void ticksJoinTheGroup();
     void findsVehiclesInAnArea();
     void sealsAllTankers();
@@ -126,8 +124,6 @@ private slots:
     void keepsFailuresBesideMessages();
     void unsealsOnlyTickedLocks();
     void refusesEachVehicleByItsRight();
-    void unsealsByCard();
-    void knowsNoLocksDuringAnOutage();
     void showsWhatIsNotedAboutVehicles();
 };
 
@@ -321,6 +317,24 @@ void VehicleWindowsTest::keepsWhatDidNotReachEveryone()
     window->close();
     QCOMPARE(textFor({one, two}), QString());
     QCOMPARE(textFor({one, two, live.vehicle(2)}), u"second"_s);
+}
+
+void VehicleWindowsTest::goesOnAtTheEndOfAMessage()
+{
+    Page live;
+    QString error;
+    QVERIFY(writeMessagePresets({u"Come "_s}, &error));
+    emit live.tree().writeToVehicle(live.vehicle(0));
+    auto window = visible<CDlgSMSAndRegionalSearchVehicles>();
+    QPlainTextEdit* text = messageText(window);
+    auto* presets = window->findChild<QComboBox*>();
+    presets->setCurrentIndex(0);
+    emit presets->activated(0);
+    QTest::keyClicks(text, u"back "_s);
+    emit live.tree().writeToVehicle(live.vehicle(1));
+    emit live.tree().writeToVehicle(live.vehicle(0));
+    QTest::keyClicks(text, u"now"_s);
+    QCOMPARE(text->toPlainText(), u"Come back now"_s);
 }
 
 void VehicleWindowsTest::ticksJoinTheGroup()
@@ -557,127 +571,6 @@ void VehicleWindowsTest::refusesEachVehicleByItsRight()
     Page::press(window, 1378);
     QTRY_COMPARE(live.platform.received("LkCtrlCMDUNLock").size(), 1);
     QVERIFY(Page::shows(window, staysSealed.PUName + u": "_s + LoadText(1285)));
-}
-
-void VehicleWindowsTest::unsealsByCard()
-{
-    Page live(tankers);
-    QSignalSpy notes(&live.app, &CDunmarrowApp::note);
-    QSignalSpy waiting(live.page.get(), &CPagePreview::unsealingAwaited);
-    const auto holdCard = [&live](int vehicle) {
-        live.platform.raiseAlarm(vehicle, AlarmKind::LockCardUsed);
-    };
-    // A note tells those who write, and those who have just clicked.
-    emit live.tree().writeToVehicle(live.vehicle(0));
-    Clock::advance(5s);
-    live.platform.raiseAlarm(2, AlarmKind::LockState, true, "400"); // nobody asks for anything
-    holdCard(1);
-    QTRY_COMPARE(notes.size(), 1);
-    QVERIFY(notes[0][1].toString().contains(live.platform.devices()[1].card()));
-    visible<CDlgSMSAndRegionalSearchVehicles>()->close();
-    QTest::mouseClick(&live.page->bottom(), Qt::LeftButton);
-    holdCard(1);
-    QTRY_COMPARE(notes.size(), 2);
-    QVERIFY(!visible<CDlgLockCtrl>());
-    QCOMPARE(waiting.last()[0].toInt(), 1);
-
-    // Nor does it open over a distance that is being measured, or under a moving mouse.
-    CGisMapPage* map = live.page->middle().map().page();
-    GisSwitchMapTool(map, MapTool::Distance);
-    QTest::mouseClick(&map->GetMap(), Qt::LeftButton);
-    Clock::advance(5s);
-    holdCard(1);
-    QTRY_COMPARE(notes.size(), 3);
-    GisSwitchMapTool(map, MapTool::Pan);
-    Clock::advance(5s);
-    QTest::mouseMove(live.page.get(), {300, 300});
-    holdCard(1);
-    QTRY_COMPARE(notes.size(), 4);
-    QVERIFY(!visible<CDlgLockCtrl>());
-
-    // Nobody is disturbed any more.
-    Clock::advance(5s);
-    holdCard(1);
-    QTRY_VERIFY(visible<CDlgLockCtrl>());
-    QCOMPARE(notes.size(), 4);
-    auto window = visible<CDlgLockCtrl>();
-    auto list = window->findChild<CCheckListCtrl*>();
-    QCOMPARE(list->topLevelItemCount(), 1);
-    QCOMPARE(list->topLevelItem(0)->text(2), live.platform.devices()[1].card());
-
-    list->setAllChecked(true);
-    Page::press(window, 1378);
-    QTRY_COMPARE(list->topLevelItemCount(), 0);
-    QCOMPARE(QueryRealTimeLockState(live.app.library, live.vehicle(1))->state.state, 2);
-
-    // One that refuses stays.
-    live.platform.raiseAlarm(8, AlarmKind::LockCardUsed);
-    QTRY_COMPARE(list->topLevelItemCount(), 1);
-    list->setAllChecked(true);
-    Page::press(window, 1378);
-    const QString failure = fillText(LoadText(1359), {live.platform.devices()[8].card(), 1});
-    QTRY_VERIFY(Page::shows(window, failure));
-    QCOMPARE(list->checkedRows().size(), 1);
-    // Who agreed to one card did not agree to the next.
-    AlarmEvent next;
-    next.alarm.kind = AlarmKind::LockCardUsed;
-    next.alarm.PUID = live.vehicle(8).PUID;
-    next.alarm.ICCardID = u"990"_s;
-    emit live.app.events.lockControl(next);
-    QCOMPARE(list->topLevelItem(0)->text(2), next.alarm.ICCardID);
-    QVERIFY(list->checkedRows().empty());
-
-    // The button of the tool bar looks for it below other windows before it closes it.
-    QWidget other(live.page.get(), Qt::Dialog);
-    other.setGeometry(window->geometry());
-    other.show();
-    live.page->ToggleLockControl();
-    QVERIFY(window->isVisible());
-    QTRY_VERIFY(window->isActiveWindow());
-    live.page->ToggleLockControl();
-    QVERIFY(!window->isVisible());
-}
-
-void VehicleWindowsTest::knowsNoLocksDuringAnOutage()
-{
-    Page live(tankers);
-    live.app.settings.PreviewVideoText = true;
-    const VideoRequest vehicle = live.vehicle(1);
-    const auto camera = std::ranges::find(live.cameras, vehicle.PUID.device(),
-                                          [](const VideoRequest& channel) { return channel.PUID.device(); });
-    live.page->middle().grid().OpenChannel(*camera);
-    const auto inPicture = [&] { return live.app.locks.lines(vehicle.PUID).value(0); };
-    auto states = qobject_cast<QTreeWidget*>(live.page->bottom().lists().widget(CBottomChildPreview::Locks));
-    QTRY_VERIFY(!inPicture().isEmpty()); // the vehicle is asked
-
-    SetValueLock(live.app.library, vehicle, {true, true, true, true});
-    live.platform.raiseAlarm(1, AlarmKind::LockCardUsed);
-    Clock::advance(5s);
-    QTRY_VERIFY(visible<CDlgLockCtrl>());
-    auto cards = visible<CDlgLockCtrl>()->findChild<CCheckListCtrl*>();
-    cards->setAllChecked(true);
-    QTRY_VERIFY(inPicture().endsWith(LoadText(104)) && states->topLevelItemCount() == 1);
-    live.platform.raiseAlarm(1, AlarmKind::DeviceOffLine);
-    QTRY_VERIFY(inPicture().isEmpty());
-    live.platform.raiseAlarm(1, AlarmKind::DeviceOnLine);
-    QTRY_VERIFY(inPicture().endsWith(LoadText(104)));
-    live.platform.stop();
-    QTRY_VERIFY_WITH_TIMEOUT(inPicture().isEmpty(), 20'000);
-    QCOMPARE(states->topLevelItemCount(), 0);
-    // The driver is still there. Whether he waits is doubtful: nobody unseals by mistake.
-    QCOMPARE(cards->topLevelItemCount(), 1);
-    QVERIFY(cards->checkedRows().empty());
-    // Vehicles that are watched are asked.
-    live.platform.start();
-    QTRY_VERIFY_WITH_TIMEOUT(inPicture().endsWith(LoadText(104)), 40'000);
-    cards->setAllChecked(true);
-    live.agrees = false;
-    Page::press(visible<CDlgLockCtrl>(), 1378);
-    QVERIFY(live.messages.last().contains(vehicle.PUName));
-    live.agrees = true;
-    Page::press(visible<CDlgLockCtrl>(), 1378);
-    QTRY_COMPARE(cards->topLevelItemCount(), 0);
-    QCOMPARE(live.platform.received("BatchLkCtrlCMDUNLock").size(), 1);
 }
 
 void VehicleWindowsTest::showsWhatIsNotedAboutVehicles()

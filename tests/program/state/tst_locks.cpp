@@ -48,9 +48,10 @@ struct Desk : Client
         const LockReport* report = app.locks.find(tanker(number));
         return report ? sealText(report->state.state) : QString();
     }
-    void report(int number, const ELockState& state, const QDateTime& time)
+    void report(int number, const ELockState& state, const QDateTime& time, int kind = AlarmKind::LockState)
     {
         AlarmInfo report;
+        report.kind = kind;
         report.PUID = tanker(number);
         report.lock = state;
         report.lockTime = PlatformTime::format(time);
@@ -75,6 +76,14 @@ struct Desk : Client
             targets.push_back({tanker(number), {true, true, true, true}});
         app.lockOrders.give(Kind::Unseal, targets, int(targets.size()));
     }
+    /// Also for the card that is held to it.
+    void give(Kind kind, int number)
+    {
+        if (kind == Kind::Release)
+            app.lockOrders.release({*app.drivers.find(tanker(number))});
+        else
+            app.lockOrders.give(kind, {{tanker(number), {true, true, true, true}}}, 1);
+    }
     std::vector<Stage> stages() const
     {
         std::vector<Stage> stages;
@@ -84,6 +93,18 @@ struct Desk : Client
     }
     size_t unsealings() const { return platform.received("LkCtrlCMDUNLock").size(); }
 };
+
+void addUnsealings()
+{
+    QTest::addColumn<Kind>("kind");
+    QTest::addColumn<QByteArray>("command");
+    QTest::newRow("a vehicle") << Kind::Unseal << QByteArray("LkCtrlCMDUNLock");
+    QTest::newRow("for a driver's card") << Kind::Release << QByteArray("BatchLkCtrlCMDUNLock");
+}
+
+/// Of a tanker: state 2, and so is each lock.
+const QByteArray unsealed =
+    "<ELState>" + QByteArray(40, '0') + "02000000" + QByteArray("01020000").repeated(4) + "</ELState>";
 } // namespace
 
 class LocksTest : public Test
@@ -102,7 +123,15 @@ private slots:
     void tellsWhatTheVehicleSays();
     void letsLocksMove();
     void correctsWhatWasTold();
+    void whatIsDoneFailsOnlyByTheVehiclesWord_data();
+    void whatIsDoneFailsOnlyByTheVehiclesWord();
+    void asksUntilTheVehicleAnswers_data();
+    void asksUntilTheVehicleAnswers();
+    void silentVehiclesHoldUpNobody();
     void sendsNothingLate();
+    void oneWhoIsTooLateHoldsUpNobody();
+    void opensNothingOnceThePlatformGoesOn_data();
+    void opensNothingOnceThePlatformGoesOn();
     void tellsWhatWasNeverSent();
     void sendsNothingThatWasWithdrawn();
     void servesADriverOnce();
@@ -214,9 +243,7 @@ void LocksTest::keepsDriversThroughAnOutage()
     }
     const auto& drivers = desk.app.drivers.all();
     QTRY_VERIFY(drivers.size() == 2 && drivers[0].isFromBefore && drivers[1].isFromBefore);
-    // The first one is unsealed by now: state 2, and so is each lock.
-    const QByteArray state = QByteArray(40, '0') + "02000000" + QByteArray("01020000").repeated(4);
-    desk.platform.reply("GetELockState", {.document = "<ELState>" + state + "</ELState>"}, 1);
+    desk.platform.reply("GetELockState", {.document = unsealed}, 1); // the first one is by now
     desk.platform.raiseAlarm(1, AlarmKind::DeviceOnLine);
     QTRY_COMPARE(drivers.size(), 1);
     desk.platform.raiseAlarm(2, AlarmKind::DeviceOnLine);
@@ -269,6 +296,13 @@ void LocksTest::letsLocksMove()
     QTRY_COMPARE(desk.stages(), std::vector{Stage::Checking});
     desk.report(1, locks(u"SSSS"_s), {});
     QTRY_COMPARE(desk.stages(), std::vector{Stage::NotKnown});
+
+    // Nothing that it says later tells what came of the order: it is left in peace.
+    QVERIFY(desk.app.lockOrders.all().front().watch);
+    Clock::advance(1min);
+    desk.report(1, locks(u"UUUU"_s), {});
+    QCOMPARE(desk.stages(), std::vector{Stage::NotKnown});
+    QVERIFY(!desk.app.lockOrders.all().front().watch);
 }
 
 /// The connection is lost before the answer comes. Nobody is told that it failed, and later the vehicle says.
@@ -285,25 +319,103 @@ void LocksTest::correctsWhatWasTold()
     QVERIFY(failures[0].text().contains(LoadText(2574)));
     desk.report(1, locks(u"SSSS"_s), {}); // the order may still be on its way
     QCOMPARE(desk.stages(), std::vector{Stage::NotKnown});
+    Clock::advance(30s);
+    desk.report(1, locks(u"SSSS"_s), {}); // or somebody has sealed it since
+    QCOMPARE(desk.stages(), std::vector{Stage::NotKnown});
+    QCOMPARE(failures.size(), 1);
 
     QSignalSpy notes(&desk.app, &CDunmarrowApp::note);
     desk.platform.raiseAlarm(1, AlarmKind::LockState, true, "400");
     QTRY_COMPARE(desk.stages(), std::vector{Stage::Done});
     QCOMPARE(notes.size(), 1);
     QCOMPARE(notes[0][1].toString(), fillText(LoadText(2570), {LoadText(105), 1, 1}));
-    // Somebody seals it much later: that takes nothing back.
-    Clock::advance(1min);
-    desk.sealTanker(1, true);
-    QTRY_COMPARE(desk.seal(1), LoadText(104));
-    QCOMPARE(desk.stages(), std::vector{Stage::Done});
 
-    // Nor does it do what was refused when somebody else unseals it much later.
+    // What was refused isn't done when somebody else unseals it much later.
     desk.sealTanker(refuses, true);
     desk.unseal({refuses});
     QTRY_COMPARE(desk.stages(), std::vector{Stage::NotDone});
     Clock::advance(2min);
     desk.report(refuses, locks(u"UUUU"_s), Clock::now().addDays(1));
     QCOMPARE(desk.stages(), std::vector{Stage::NotDone});
+}
+
+void LocksTest::whatIsDoneFailsOnlyByTheVehiclesWord_data()
+{
+    QTest::addColumn<Kind>("kind");
+    QTest::addColumn<QString>("otherwise");
+    QTest::addColumn<int>("alarm");
+    QTest::newRow("unsealed") << Kind::Unseal << u"SSSS"_s << int(AlarmKind::LockSilent);
+    QTest::newRow("sealed") << Kind::Seal << u"USSS"_s << int(AlarmKind::LockSealingFailed);
+}
+
+/// A colleague moves the locks right afterwards, or a report from before is shown late.
+void LocksTest::whatIsDoneFailsOnlyByTheVehiclesWord()
+{
+    QFETCH(Kind, kind);
+    QFETCH(QString, otherwise);
+    QFETCH(int, alarm);
+    Desk desk;
+    desk.give(kind, 1);
+    QTRY_COMPARE(desk.stages(), std::vector{Stage::Done});
+    const QDateTime last = desk.app.locks.find(desk.tanker(1))->time;
+    for (const int seconds : {0, 1}) {
+        desk.report(1, locks(otherwise), last.addSecs(seconds));
+        QCOMPARE(desk.stages(), std::vector{Stage::Done});
+    }
+    desk.report(2, locks(otherwise), last.addSecs(2), alarm);
+    QVERIFY(desk.app.failures.unread().empty());
+
+    desk.report(1, locks(otherwise), last.addSecs(2), alarm);
+    QCOMPARE(desk.stages(), std::vector{Stage::NotDone});
+    QCOMPARE(desk.app.failures.unread().size(), 1);
+}
+
+void LocksTest::asksUntilTheVehicleAnswers_data()
+{
+    addUnsealings();
+}
+
+/// It obeys, but its report is lost, and so is its answer to the question after that.
+void LocksTest::asksUntilTheVehicleAnswers()
+{
+    QFETCH(Kind, kind);
+    QFETCH(QByteArray, command);
+    Desk desk;
+    desk.sealTanker(1, true);
+    desk.holdCard(1);
+    desk.platform.reply(command, {.document = QByteArray()});
+    desk.platform.reply("GetELockState", {.code = 1});
+    desk.give(kind, 1);
+    QTRY_COMPARE(desk.stages(), std::vector{Stage::NotKnown});
+    desk.platform.reply("GetELockState", {.document = unsealed});
+    QTRY_COMPARE_WITH_TIMEOUT(desk.seal(1), LoadText(105), 20'000);
+    QVERIFY(desk.app.drivers.all().empty());
+    if (kind == Kind::Unseal) // whoever was served needs no answer
+        QCOMPARE(desk.stages(), std::vector{Stage::Done});
+}
+
+/// However many are asked again and again, there is room for questions to others.
+void LocksTest::silentVehiclesHoldUpNobody()
+{
+    Desk desk(40);
+    desk.platform.reply("LkCtrlCMDUNLock", {.document = QByteArray()});
+    desk.platform.reply("GetELockState", {.silent = true});
+    desk.unseal({1});
+    QTRY_COMPARE(desk.platform.received("GetELockState").size(), 1);
+    std::vector<std::shared_ptr<void>> watches;
+    for (int number = 10; watches.size() < 20; ++number) {
+        if (desk.app.devices.GetDeviceNode(desk.tanker(number))->device.State)
+            watches.push_back(desk.app.locks.watch(desk.tanker(number)));
+    }
+    const auto questions = [&desk] { return desk.platform.received("GetELockState").size(); };
+    QTRY_COMPARE(questions(), 12);
+    Clock::advance(11s);
+    QTRY_COMPARE(questions(), 21);
+    QCOMPARE(desk.stages(), std::vector{Stage::NotKnown});
+    Clock::advance(11s);
+    QTRY_VERIFY(questions() > 21);
+    QTest::qWait(500);
+    QCOMPARE(questions(), 21 + 6);
 }
 
 /// Two vehicles that never answer hold up the third for so long that nobody stands at its locks any more.
@@ -332,6 +444,56 @@ void LocksTest::sendsNothingLate()
     QCOMPARE(carryOut([&] { return GetValueLock(desk.app.library, vehicle, {true}, isTooLate); }),
              OrderEnd::NotDone);
     QCOMPARE(desk.unsealings(), 4);
+}
+
+/// Those who wait for the same answer haven't waited equally long.
+void LocksTest::oneWhoIsTooLateHoldsUpNobody()
+{
+    Desk desk;
+    for (const int number : {1, 2, 3}) {
+        desk.sealTanker(number, true);
+        desk.holdCard(number);
+    }
+    desk.platform.reply("BatchLkCtrlCMDUNLock", {.silent = true}, 1);
+    desk.give(Kind::Release, 1);
+    QTRY_COMPARE(desk.platform.received("BatchLkCtrlCMDUNLock").size(), 1);
+    desk.give(Kind::Release, 2);
+    Clock::advance(8s);
+    desk.give(Kind::Release, 3);
+    desk.platform.reply("CU_HeartBeat", {.delay = 1s});
+    Clock::advance(3s);
+    QTRY_COMPARE(desk.stages().back(), Stage::Sent);
+    Clock::advance(6s);
+    QTRY_COMPARE(desk.seal(3), LoadText(105));
+    QTRY_COMPARE(desk.stages().back(), Stage::TooLate);
+    QCOMPARE(desk.seal(2), LoadText(104));
+}
+
+void LocksTest::opensNothingOnceThePlatformGoesOn_data()
+{
+    addUnsealings();
+}
+
+/// It stands still, and what is sent to it arrives all the same.
+void LocksTest::opensNothingOnceThePlatformGoesOn()
+{
+    QFETCH(Kind, kind);
+    QFETCH(QByteArray, command);
+    Desk desk;
+    desk.sealTanker(1, true);
+    desk.holdCard(1);
+    SetCmdTimeOut(desk.app.library, 5s);
+    auto standstill = desk.platform.standStill();
+    desk.give(kind, 1);
+    const auto isTold = [&desk] { return !desk.app.lockOrders.all().back().isUnderWay(); };
+    const bool wasTold = QTest::qWaitFor(isTold, 60'000);
+    standstill.reset();
+    QVERIFY(wasTold);
+    QVERIFY(!QTest::qWaitFor([&] { return !desk.platform.received(command).empty(); }, 1000));
+    QCOMPARE(desk.stages(), std::vector{Stage::NotDone});
+
+    desk.give(kind, 1);
+    QTRY_COMPARE(desk.seal(1), LoadText(105));
 }
 
 /// There is no way to the vehicle: it isn't asked what it did, and its locks stay ticked.
@@ -375,7 +537,7 @@ void LocksTest::sendsNothingThatWasWithdrawn()
     for (int i = 0; i < 20; ++i) {
         const size_t before = desk.unsealings();
         desk.unseal({1});
-        std::this_thread::sleep_for(std::chrono::microseconds(20 * i));
+        std::this_thread::sleep_for(std::chrono::microseconds(300 * i));
         desk.app.lockOrders.withdraw();
         const bool isWithdrawn = desk.stages().front() == Stage::Withdrawn;
         QTRY_VERIFY(!desk.app.lockOrders.all().front().isUnderWay());
