@@ -270,6 +270,7 @@ void OgrDataset::readLimits()
 {
     oldTexts = hasOldTexts();
     room = IsMapInfo(path) ? RoomOf(pathAside()) : RectB();
+    oneByteLetters = IsMapInfo(path) && HasOneByteLetters(pathAside());
     kindsOfColumns = DbaseTable(TableOf(pathAside())).Kinds();
     isDamaged = IsShapefile(path) && !CanTakeShapes(pathAside());
 }
@@ -337,7 +338,8 @@ QByteArray OgrDataset::bytesOf(const QString& text, int column) const
         throw StoreError{u"%1: the file has no letters for \"%2\""_s.arg(field.name, text)};
     // Shapefiles widen the field; MapInfo files would cut the text.
     const bool isCut = IsMapInfo(path) && field.type == FeildType::Char && field.declaredLength > 0;
-    if ((IsMapInfo(path) ? toGbk(text) : bytes).size() > (isCut ? field.declaredLength : longestText))
+    const qsizetype size = oneByteLetters ? text.size() : IsMapInfo(path) ? toGbk(text).size() : bytes.size();
+    if (size > (isCut ? field.declaredLength : longestText))
         throw StoreError{u"%1: the text is too long"_s.arg(field.name)};
     return bytes;
 }

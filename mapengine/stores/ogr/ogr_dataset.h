@@ -109,5 +109,6 @@ private:
     bool wasEmpty = false;                   ///< before it, but for a shapefile's rows without shapes
     bool isDamaged = false;                  ///< a shapefile that can't take new features
     RectB room;                              ///< where the file can hold features; not valid: anywhere
+    bool oneByteLetters = false;             ///< in a MapInfo file
     bool oldTexts = false;                   ///< new ones are of code page 936, as those that are there
 };

@@ -98,13 +98,25 @@ QString TableOf(const QString& path)
     return partOf(path, u"dbf"_s);
 }
 
-bool SaysNoEncoding(const QString& path)
+static QString charsetOf(const QString& mapInfo)
 {
     static const QRegularExpression charset(u"\\bcharset\\s+\"?(\\w+)"_s,
                                             QRegularExpression::CaseInsensitiveOption);
-    const QString head = QString::fromLatin1(readFile(path).value_or(QByteArray()));
-    const QString name = charset.match(head).captured(1);
+    return charset.match(QString::fromLatin1(readFile(mapInfo).value_or(QByteArray()))).captured(1);
+}
+
+bool SaysNoEncoding(const QString& path)
+{
+    const QString name = charsetOf(path);
     return name.isEmpty() || name.compare(u"Neutral"_s, Qt::CaseInsensitive) == 0;
+}
+
+bool HasOneByteLetters(const QString& path)
+{
+    static const QRegularExpression oneByte(
+        u"^(ISO8859_\\d+|CodePage\\d+|Windows(Latin\\d|Cyrillic|Greek|Turkish|Hebrew|Arabic))$"_s,
+        QRegularExpression::CaseInsensitiveOption);
+    return charsetOf(path).contains(oneByte);
 }
 
 RectB RoomOf(const QString& path)

@@ -24,6 +24,8 @@ QString StateOfFiles(const QString& path);
 QString TableOf(const QString& path);
 /// Of a MapInfo file, whose texts are then of any.
 bool SaysNoEncoding(const QString& path);
+/// Of a MapInfo file with Western, Russian or similar texts.
+bool HasOneByteLetters(const QString& path);
 /// Where a MapInfo file can hold features; not valid: anywhere.
 RectB RoomOf(const QString& path);
 /// GDAL tells the system of an empty MapInfo file only to who may write: so it gets a copy.
