@@ -28,10 +28,10 @@ struct NetworkParamRecord
     bool operator==(const NetworkParamRecord&) const = default;
     static auto parts(auto& r)
     {
-        return std::tuple_cat(
-            together(r.IPAddr, r.NetMask, r.GateWay), together(r.PPPOEuser, r.Password),
-            together(r.WirelessUser, r.WirelessPwd), together(r.RouterName, r.RouterPwd),
-            apart(r.Port, r.WebPort, r.NetworkMode, r.UseUPNP, r.Dns1, r.Dns2, r.APN, r.DialCode));
+        return std::tuple_cat(together(r.IPAddr, r.NetMask, r.GateWay), together(r.PPPOEuser, r.Password),
+                              together(r.APN, r.DialCode, r.WirelessUser, r.WirelessPwd),
+                              together(r.RouterName, r.RouterPwd),
+                              apart(r.Port, r.WebPort, r.NetworkMode, r.UseUPNP, r.Dns1, r.Dns2));
     }
 };
 KESTRILO_EXPORT Answer<NetworkParamRecord> GetNetworkParam(LibInstance& instance, const VideoRequest& device);
@@ -53,7 +53,7 @@ struct EmailParamRecord
     bool operator==(const EmailParamRecord&) const = default;
     static auto parts(auto& r)
     {
-        return std::tuple_cat(together(r.SMTP, r.Port, r.SSLSwitch), together(r.SendEmail, r.SendEmailPW),
+        return std::tuple_cat(together(r.SMTP, r.Port, r.SSLSwitch, r.SendEmail, r.SendEmailPW),
                               apart(r.RecvEmail, r.EmailSwitch, r.intervaltime));
     }
 };
@@ -92,9 +92,8 @@ struct PlatformParamRecord
     bool operator==(const PlatformParamRecord&) const = default;
     static auto parts(auto& r)
     {
-        return std::tuple_cat(
-            together(r.PlatformAddr, r.PlatformPort),
-            apart(r.PuID, r.PlatformEnable, r.PlatformSelect, r.MediaConType, r.CompressFlag));
+        return std::tuple_cat(together(r.PuID, r.PlatformAddr, r.PlatformPort),
+                              apart(r.PlatformEnable, r.PlatformSelect, r.MediaConType, r.CompressFlag));
     }
 };
 KESTRILO_EXPORT Answer<PlatformParamRecord> GetPlatformParam(LibInstance& instance,

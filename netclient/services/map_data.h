@@ -49,18 +49,18 @@ struct StationAssignment
     bool operator==(const StationAssignment&) const = default;
 };
 /// Only the mode AtStations has stations. They have no order of their own: they stand in that of their codes.
-inline bool applyChanges(StationAssignment& now, const StationAssignment& before,
-                         const StationAssignment& wanted)
+inline Merge applyChanges(StationAssignment& now, const StationAssignment& before,
+                          const StationAssignment& wanted)
 {
     if (wanted.mode != before.mode)
         now.mode = wanted.mode;
     if (now.mode != UnsealMode::AtStations) {
         now.stations.clear();
-        return wanted.mode != UnsealMode::AtStations || wanted == before;
+        return wanted.mode == UnsealMode::AtStations && !(wanted == before) ? Merge::Clash : Merge::Whole;
     }
     applyChanges(now.stations, before.stations, wanted.stations);
     std::ranges::sort(now.stations);
-    return true;
+    return Merge::Whole;
 }
 KESTRILO_EXPORT Answer<StationAssignment> GetPuMapGasStation(LibInstance& instance,
                                                              const VideoRequest& vehicle);

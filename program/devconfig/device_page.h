@@ -164,7 +164,8 @@ protected:
         ask = request();
         if (!ask)
             return foundNothing();
-        question.start([ask = ask, &library = app.library, to = device()] { return ask(library, to); },
+        question.start([ask = ask, &library = app.library,
+                        to = device()] { return readHeld([&] { return ask(library, to); }); },
                        [this](const Answer<Param>& answer) {
                            if (answer)
                                record.read(*answer);

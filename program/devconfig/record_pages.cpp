@@ -120,16 +120,25 @@ void CRecordMainStream::valuesShown()
                                                               : u'#' + QString::number(index));
 }
 
-/// Which bit rates there are depends on the resolution and the frame rate.
+/// Which bit rates there are depends on the resolution and the frame rate. What the device has for one
+/// camera, though it isn't listed, may be copied to others.
 EditedRecord<MainStreamParam>::Check CRecordMainStream::checkOfBoth() const
 {
     return [](const MainStreamParam& now, const MainStreamParam& next) -> quint32 {
-        const auto fits = [&now](const VxPlat_SoleMainStreamSet_t& stream) {
+        using Stream = VxPlat_SoleMainStreamSet_t;
+        const auto fits = [&now](const Stream& stream) {
             const BitrateRange range = mainBitrateRange(now, stream.MainResolution, stream.MainFps);
             return int(stream.MainBitrate) >= range.first && int(stream.MainBitrate) <= range.last;
         };
+        const auto isThere = [&now](const Stream& stream) {
+            return std::ranges::any_of(now.channels, [&stream](const Stream& held) {
+                return held.MainBitrate == stream.MainBitrate && held.MainFps == stream.MainFps &&
+                       held.MainResolution == stream.MainResolution;
+            });
+        };
         for (size_t i = 0; i < next.channels.size(); ++i) {
-            if (fits(now.channels[i]) && !fits(next.channels[i]))
+            const Stream& stream = next.channels[i];
+            if (fits(now.channels[i]) && !fits(stream) && !isThere(stream))
                 return RelatedWasChanged;
         }
         return 0;

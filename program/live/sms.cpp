@@ -153,7 +153,7 @@ CDlgSMS::CDlgSMS(CDunmarrowApp& app)
     setTabOrder(sendButton, clear);
 
     connect(presets, &QComboBox::activated, this,
-            [this](int index) { text->setPlainText(presets->itemData(index).toString()); });
+            [this](int index) { showText(presets->itemData(index).toString()); });
     connect(text->document(), &QTextDocument::contentsChange, this, [this](int position, int, int added) {
         inserted = position;
         insertedTo = position + added;
@@ -211,10 +211,16 @@ void CDlgSMS::putAside()
 void CDlgSMS::takeUp(Draft& next)
 {
     draft = &next;
-    text->setPlainText(QString(next.text));
-    text->moveCursor(QTextCursor::End); // the operator goes on writing there
+    showText(QString(next.text));
     SetTargetVehicles(next.vehicles);
     forgetDrafts();
+}
+
+/// The operator goes on writing at its end.
+void CDlgSMS::showText(const QString& written)
+{
+    text->setPlainText(written);
+    text->moveCursor(QTextCursor::End);
 }
 
 bool CDlgSMS::Draft::hasReachedAll() const

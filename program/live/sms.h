@@ -65,6 +65,7 @@ private:
         bool hasReachedAll() const;
     };
     void takeUp(Draft& next);
+    void showText(const QString& written);
     void forgetDrafts();
     void listPresets(const QStringList& texts);
     void changePresets(Change change);

@@ -240,16 +240,16 @@ bool CVehicleRoutingTable::apply()
     applyButton->setEnabled(false);
     latest = ++orders;
     app.orders.give(vehicle.PUID, record.set(get, set, check), this,
-                    [this, number = latest, name = vehicle.PUName](const OrderResult& order) {
+                    [this, number = latest, to = vehicle](const OrderResult& order) {
                         if (number == latest)
                             return applied(order);
                         // The operator has gone on. What was read meanwhile may be older.
-                        if (!latest && isVisible() && vehicle.PUName == name && !isChanged())
+                        if (!latest && isVisible() && vehicle.PUID == to.PUID && !isChanged())
                             LoadAssignment();
                         if (order.isDone())
-                            app.ShowNote(NoteKind::Notice, name + u'\n' + LoadText(1057));
+                            app.ShowNote(NoteKind::Notice, to.PUName + u'\n' + LoadText(1057));
                         else
-                            app.tellFailure(name, order, 1336);
+                            app.tellFailure(to.PUName, order, 1336);
                     });
     return true;
 }
@@ -260,7 +260,9 @@ void CVehicleRoutingTable::applied(const OrderResult& order)
     record.values = shown();
     const bool hasOthers = record.setEnded(order);
     if (!(record.values == shown())) {
-        showStations(record.values.stations);
+        // Those of the operator stay in the list, for the case that they count again.
+        if (record.values.mode == UnsealMode::AtStations)
+            showStations(record.values.stations);
         setMode(record.values.mode);
     }
     applyButton->setEnabled(assignment->isEnabled());

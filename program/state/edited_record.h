@@ -78,28 +78,28 @@ private:
                               std::optional<Record>& held)
     {
         const auto change = [&](Record& record) {
-            bool isWhole = true;
+            Merge worst = Merge::Whole;
             for (const Record& before : seen)
-                isWhole = applyChanges(record, before, wanted) && isWhole;
-            return isWhole;
+                worst = std::max(worst, applyChanges(record, before, wanted));
+            return worst;
         };
-        const auto hasChanges = [&](const Record& record) {
+        /// How those changes stand that are in the record.
+        const auto merged = [&change](const Record& record) {
             Record again = record;
-            return change(again) && again == record;
+            const Merge merge = change(again);
+            return again == record ? merge : Merge::NoPlace;
         };
-        Answer<Record> before;
-        const OrderEnd reading = carryOut([&] { return (before = get()).result; });
-        if (!before) {
-            // Of a silent device it only says that it failed.
-            const bool isSilent = reading == OrderEnd::Unknown && before.result == KestriloResult::Failed;
-            return {.result = isSilent ? KestriloResult::NoDeviceAnswer : before.result,
-                    .isUnreadable = true};
-        }
+        const Answer<Record> before = readHeld(get);
+        if (!before)
+            return {.result = before.result, .isUnreadable = true};
         Record next = *before;
         change(next);
         constexpr quint32 noPlace = 2770;
-        const quint32 clash = next == *before ? noPlace : RelatedWasChanged;
-        const quint32 reason = !hasChanges(next) ? clash : check ? check(*before, next) : 0;
+        const Merge merge = merged(next);
+        const quint32 reason = merge == Merge::NoPlace ? noPlace
+                               : merge == Merge::Clash ? RelatedWasChanged
+                               : check                 ? check(*before, next)
+                                                       : 0;
         if (reason) {
             held = *before;
             return {.reason = reason};
@@ -109,7 +109,9 @@ private:
             if (!after)
                 return {};
             held = *after;
-            return hasChanges(*after);
+            const Merge end = merged(*after);
+            // Whether it was done before others changed what belongs to it, nobody can tell.
+            return end == Merge::Clash ? std::nullopt : std::optional(end == Merge::Whole);
         };
         const OrderResult order = giveOrder([&] { return send(next); }, look);
         if (!held && order.end != OrderEnd::Unknown)

@@ -32,6 +32,17 @@ QString endText(const OrderResult& order, const QString& done, const QString& no
 OrderResult giveOrder(const std::function<KestriloResult()>& send,
                       const std::function<std::optional<bool>()>& look = {});
 
+/// What is held now. Of a silent device the library may only say that it failed, as of one that refuses: here
+/// it is told as silent. Blocks.
+template <typename Get>
+auto readHeld(const Get& get)
+{
+    decltype(get()) answer;
+    const OrderEnd end = carryOut([&] { return (answer = get()).result; });
+    const bool isSilent = end == OrderEnd::Unknown && answer.result == KestriloResult::Failed;
+    return isSilent ? KestriloResult::NoDeviceAnswer : answer;
+}
+
 /// Whoever gets there first decides whether an order goes out: the thread that sends it, or somebody who
 /// withdraws it.
 class SendingPermit

@@ -24,14 +24,20 @@
 template <typename... Values>
 auto apart(Values&&... values)
 {
-    return std::make_tuple(std::tuple<Values>(std::forward<Values>(values))...);
+    return std::tuple<Values...>(std::forward<Values>(values)...);
 }
+
 /// Values that are right only together: where others changed some of them and the operator more, he looks at
 /// both first.
 template <typename... Values>
+struct Together
+{
+    std::tuple<Values...> values;
+};
+template <typename... Values>
 auto together(Values&&... values)
 {
-    return std::make_tuple(std::tuple<Values...>(std::forward<Values>(values)...));
+    return std::tuple(Together<Values...>{{std::forward<Values>(values)...}});
 }
 
 /// Numbers of which every bit counts for itself.
@@ -43,7 +49,7 @@ struct Bits
 template <typename... Words>
 auto bits(Words&... words)
 {
-    return std::make_tuple(std::tuple(Bits<Words>{words})...);
+    return std::tuple(Bits<Words>{words}...);
 }
 
 template <typename Record>
@@ -68,28 +74,34 @@ int numberOf(const Row& row)
         return row.Id;
 }
 
-/// False when something that was changed has no place in the record any more; then, and only then, a change
-/// is left out. False also when others have changed what belongs to it: the record has both then.
+/// How somebody's changes go with those of others; of several the worst.
+enum class Merge
+{
+    Whole,
+    Clash,  ///< others changed what belongs to them
+    NoPlace ///< others removed what was changed, or filled its place
+};
+
 template <typename Value, typename Seen>
-bool applyChanges(Value& now, const Seen& before, const Seen& wanted)
+Merge applyChanges(Value& now, const Seen& before, const Seen& wanted)
 {
     if (!(wanted == before))
         now = wanted;
-    return true;
+    return Merge::Whole;
 }
 
 template <typename Value, size_t count>
-bool applyChanges(std::array<Value, count>& now, const std::array<Value, count>& before,
-                  const std::array<Value, count>& wanted)
+Merge applyChanges(std::array<Value, count>& now, const std::array<Value, count>& before,
+                   const std::array<Value, count>& wanted)
 {
-    bool isWhole = true;
+    Merge worst = Merge::Whole;
     for (size_t i = 0; i < count; ++i)
-        isWhole = applyChanges(now[i], before[i], wanted[i]) && isWhole;
-    return isWhole;
+        worst = std::max(worst, applyChanges(now[i], before[i], wanted[i]));
+    return worst;
 }
 
 template <typename Word>
-bool applyChanges(Bits<Word>& now, const Bits<const Word>& before, const Bits<const Word>& wanted)
+Merge applyChanges(Bits<Word>& now, const Bits<const Word>& before, const Bits<const Word>& wanted)
 {
     if constexpr (std::integral<Word>) {
         const Word changed = Word(before.word ^ wanted.word);
@@ -100,12 +112,12 @@ bool applyChanges(Bits<Word>& now, const Bits<const Word>& before, const Bits<co
             applyChanges(one, {before.word[i]}, {wanted.word[i]});
         }
     }
-    return true;
+    return Merge::Whole;
 }
 
 template <HasFreePlaces Row, size_t count>
-bool applyChanges(std::array<Row, count>& now, const std::array<Row, count>& before,
-                  const std::array<Row, count>& wanted)
+Merge applyChanges(std::array<Row, count>& now, const std::array<Row, count>& before,
+                   const std::array<Row, count>& wanted)
 {
     const auto countOf = [](const std::array<Row, count>& rows, const Row& row) {
         return std::ranges::count_if(rows, [&row](const Row& other) { return other.isSame(row); });
@@ -118,7 +130,7 @@ bool applyChanges(std::array<Row, count>& now, const std::array<Row, count>& bef
         if (!row.isFree() && isFewer && (left == 0 || !wanted[i].isSame(row)))
             now[i] = {};
     }
-    bool isWhole = true;
+    Merge worst = Merge::Whole;
     for (size_t i = 0; i < count; ++i) {
         const Row& row = wanted[i];
         if (row.isFree() || std::ranges::find(before, row) != before.end())
@@ -139,16 +151,16 @@ bool applyChanges(std::array<Row, count>& now, const std::array<Row, count>& bef
         };
         const auto isFree = [&now](size_t place) { return now[place].isFree(); };
         if (!put(isThere) && (countOf(before, row) > 0 || !put(isFree)))
-            isWhole = false;
+            worst = Merge::NoPlace;
     }
-    return isWhole;
+    return worst;
 }
 
 /// Without numbers, it is only told which rows there are.
 template <typename Row>
-bool applyChanges(std::vector<Row>& now, const std::vector<Row>& before, const std::vector<Row>& wanted)
+Merge applyChanges(std::vector<Row>& now, const std::vector<Row>& before, const std::vector<Row>& wanted)
 {
-    bool isWhole = true;
+    Merge worst = Merge::Whole;
     if constexpr (HasParts<Row>) {
         for (auto row = wanted.begin(); row != wanted.end(); ++row) {
             const auto isSame = [&row](const Row& other) { return numberOf(other) == numberOf(*row); };
@@ -162,7 +174,7 @@ bool applyChanges(std::vector<Row>& now, const std::vector<Row>& before, const s
             const auto old = find(before);
             const auto held = find(now);
             if (old != before.end() && !(*row == *old))
-                isWhole = held != now.end() && applyChanges(*held, *old, *row) && isWhole;
+                worst = std::max(worst, held == now.end() ? Merge::NoPlace : applyChanges(*held, *old, *row));
         }
     } else {
         const auto has = [](const std::vector<Row>& rows, const Row& row) {
@@ -172,31 +184,31 @@ bool applyChanges(std::vector<Row>& now, const std::vector<Row>& before, const s
         std::ranges::copy_if(wanted, std::back_inserter(now),
                              [&](const Row& row) { return !has(before, row) && !has(now, row); });
     }
-    return isWhole;
+    return worst;
+}
+
+template <typename Parts, typename Seen>
+Merge applyEach(Parts& now, const Seen& before, const Seen& wanted)
+{
+    return [&]<size_t... index>(std::index_sequence<index...>)
+    {
+        return std::max(
+            {applyChanges(std::get<index>(now), std::get<index>(before), std::get<index>(wanted))...});
+    }
+    (std::make_index_sequence<std::tuple_size_v<Parts>>());
+}
+
+template <typename... Values, typename... Seen>
+Merge applyChanges(Together<Values...>& now, const Together<Seen...>& before, const Together<Seen...>& wanted)
+{
+    const Merge each = applyEach(now.values, before.values, wanted.values);
+    const bool isMixed = wanted.values != before.values && now.values != wanted.values;
+    return isMixed ? std::max(each, Merge::Clash) : each;
 }
 
 template <HasParts Record>
-bool applyChanges(Record& now, const Record& before, const Record& wanted)
+Merge applyChanges(Record& now, const Record& before, const Record& wanted)
 {
-    bool isWhole = true;
-    const auto applyPart = [&isWhole](auto& part, const auto& old, const auto& next) {
-        constexpr size_t count = std::tuple_size_v<std::remove_cvref_t<decltype(part)>>;
-        [&]<size_t... index>(std::index_sequence<index...>)
-        {
-            ((isWhole = applyChanges(std::get<index>(part), std::get<index>(old), std::get<index>(next)) &&
-                        isWhole),
-             ...);
-        }
-        (std::make_index_sequence<count>());
-        if constexpr (count > 1)
-            isWhole = isWhole && (next == old || part == next);
-    };
     auto parts = Record::parts(now);
-    const auto old = Record::parts(before), next = Record::parts(wanted);
-    [&]<size_t... index>(std::index_sequence<index...>)
-    {
-        (applyPart(std::get<index>(parts), std::get<index>(old), std::get<index>(next)), ...);
-    }
-    (std::make_index_sequence<std::tuple_size_v<decltype(parts)>>());
-    return isWhole;
+    return applyEach(parts, Record::parts(before), Record::parts(wanted));
 }

@@ -1,4 +1,5 @@
 #include "netclient/devcontrol/alarm_param.h"
+#include "netclient/devcontrol/car_param.h"
 #include "netclient/devcontrol/device_param.h"
 #include "netclient/devcontrol/display_param.h"
 #include "netclient/devcontrol/network_param.h"
@@ -17,7 +18,7 @@ private slots:
     void newRowsTakeFreePlaces();
     void whatHasNoPlaceIsToldSo();
     void bitsAndRowsCountForThemselves();
-    void valuesThatBelongTogetherStayTogether();
+    void valuesThatBelongTogetherAreTold();
     void stationsBelongToTheirMode();
 };
 
@@ -76,18 +77,18 @@ void ChangesTest::whatHasNoPlaceIsToldSo()
     const ICCardSet before{card(1)};
     ICCardSet mine = before, full{card(1), card(2), card(3), card(4), card(5)}, removed;
     mine[1] = card(6);
-    QVERIFY(!applyChanges(full, before, mine));
+    QCOMPARE(applyChanges(full, before, mine), Merge::NoPlace);
     mine = before;
     mine[0].ICCardLockList = u"0"_s;
-    QVERIFY(!applyChanges(removed, before, mine));
+    QCOMPARE(applyChanges(removed, before, mine), Merge::NoPlace);
 
     PTZParam cameras, changed, fewer;
     cameras.channels = {{.channel = 1}, {.channel = 2}};
     fewer.channels = {{.channel = 1}};
     changed = cameras;
-    QVERIFY(applyChanges(fewer, cameras, changed));
+    QCOMPARE(applyChanges(fewer, cameras, changed), Merge::Whole);
     changed.channels[1].Number = 7;
-    QVERIFY(!applyChanges(fewer, cameras, changed));
+    QCOMPARE(applyChanges(fewer, cameras, changed), Merge::NoPlace);
 }
 
 void ChangesTest::bitsAndRowsCountForThemselves()
@@ -114,8 +115,33 @@ void ChangesTest::bitsAndRowsCountForThemselves()
     QCOMPARE(both(unnumbered, unnumbered, changed), changed);
 }
 
-void ChangesTest::valuesThatBelongTogetherStayTogether()
+void ChangesTest::valuesThatBelongTogetherAreTold()
 {
+    const auto merge = []<typename Record>(void (*theirs)(Record&), void (*mine)(Record&)) {
+        const Record before;
+        Record held, wanted, both;
+        theirs(held);
+        mine(wanted);
+        theirs(both);
+        mine(both);
+        const Merge end = applyChanges(held, before, wanted);
+        return held == both ? end : Merge::NoPlace;
+    };
+    using Mail = EmailParamRecord;
+    using Network = NetworkParamRecord;
+    constexpr auto server = [](Mail& r) { r.SMTP = u"new"_s; };
+    constexpr auto port = [](Mail& r) { r.Port = 587; };
+    QCOMPARE(merge.operator()<Mail>(server, port), Merge::Clash);
+    QCOMPARE(merge.operator()<Mail>(port, port), Merge::Whole);
+    QCOMPARE(merge.operator()<Mail>(server, [](Mail& r) { r.RecvEmail = u"me"_s; }), Merge::Whole);
+    QCOMPARE(merge.operator()<Network>([](Network& r) { r.IPAddr = ByteAddress::read(u"10.0.0.7"_s); },
+                                       [](Network& r) { r.GateWay = ByteAddress::read(u"10.0.0.1"_s); }),
+             Merge::Clash);
+    QCOMPARE(merge.operator()<CarFunSet>([](CarFunSet& r) { r.ParkPeriod_StartHour[1] = 8; },
+                                         [](CarFunSet& r) { r.ParkPeriod_EndHour[1] = 17; }),
+             Merge::Clash);
+
+    // An hour and its minute are one value.
     const MaintainSet before{.automaintain = 1, .time = {8, 30}};
     MaintainSet theirs = before, mine = before;
     theirs.automaintain = 0;
@@ -126,12 +152,28 @@ void ChangesTest::valuesThatBelongTogetherStayTogether()
 
 void ChangesTest::stationsBelongToTheirMode()
 {
-    const StationAssignment before{UnsealMode::AtStations, {u"A"_s, u"B"_s}};
-    const StationAssignment mine{UnsealMode::AtStations, {u"B"_s, u"C"_s}};
-    QCOMPARE(both(before, {UnsealMode::AtStations, {u"A"_s, u"B"_s, u"0"_s}}, mine).stations,
-             (std::vector{u"0"_s, u"B"_s, u"C"_s}));
-    QCOMPARE(both(before, {UnsealMode::ByOperator, {}}, mine).mode, UnsealMode::ByOperator);
-    QCOMPARE(both(before, {UnsealMode::ByOperator, {}}, before).mode, UnsealMode::ByOperator);
+    const auto at = [](const std::vector<QString>& stations) {
+        return StationAssignment{UnsealMode::AtStations, stations};
+    };
+    const StationAssignment byPlatform{UnsealMode::ByPlatform, {}}, byOperator{UnsealMode::ByOperator, {}};
+    const struct
+    {
+        StationAssignment before, theirs, mine, held;
+        Merge end = Merge::Whole;
+    } cases[] = {
+        {at({u"A"_s, u"B"_s}), at({u"A"_s, u"B"_s, u"0"_s}), at({u"B"_s, u"C"_s}),
+         at({u"0"_s, u"B"_s, u"C"_s})},
+        {at({u"A"_s}), byOperator, at({u"A"_s, u"B"_s}), byOperator, Merge::Clash},
+        {at({u"A"_s}), at({u"A"_s, u"B"_s}), byOperator, byOperator},
+        {byPlatform, at({u"A"_s}), at({u"B"_s}), at({u"A"_s, u"B"_s})}, // both choose stations,
+        {byPlatform, byOperator, at({u"B"_s}), at({u"B"_s})},           // or another mode each
+        {byPlatform, at({u"A"_s}), byPlatform, at({u"A"_s})},
+    };
+    for (const auto& [before, theirs, mine, held, end] : cases) {
+        StationAssignment now = theirs;
+        QCOMPARE(applyChanges(now, before, mine), end);
+        QCOMPARE(now, held);
+    }
 }
 
 QTEST_MAIN(ChangesTest)

@@ -14,12 +14,15 @@
 #include "program/devconfig/display_live.h"
 #include "program/devconfig/display_shelter.h"
 #include "program/devconfig/network_base.h"
+#include "program/devconfig/network_ic_card.h"
+#include "program/devconfig/network_lock.h"
 #include "program/devconfig/network_pages.h"
 #include "program/devconfig/page_remote_param.h"
 #include "program/devconfig/record_pages.h"
 #include "program/devconfig/stream_rates.h"
 #include "program/devconfig/system_pages.h"
 #include "program/pages.h"
+#include "program/state/helpers.h"
 #include "support/base/seam.h"
 #include "tests/program/live/client.h"
 
@@ -119,7 +122,10 @@ private slots:
     void whatIsTypedDuringASetIsSentToo();
     void whatIsSentArrivesBeforeTheSessionEnds();
     void changesOfALostCameraAreNotSent();
+    void othersChangesAreSeenFirst();
+    void whatDoesNotFitIsNotSent();
     void strangeValuesStay();
+    void cardsAndLocksNeedTheirNumbers();
     void onlyChangedNamesAreLimited();
     void halfAddressesAreNotSent();
     void daysAreCopied();
@@ -127,6 +133,7 @@ private slots:
     void nothingIsSetWithoutTheRight();
     void defaultsAreRestoredOnRequest();
     void whatIsMissingIsNoFailure();
+    void silenceIsNoRefusal();
     void motionIsDetectedByAnyNumberOfCameras();
 };
 
@@ -403,6 +410,111 @@ void DeviceWindowTest::changesOfALostCameraAreNotSent()
     QVERIFY(client.platform.received("SetRecordSet").empty());
 }
 
+/// Two people have a page in view, and change values that belong together.
+void DeviceWindowTest::othersChangesAreSeenFirst()
+{
+    Window client;
+    auto* page = client.open<CNetworkEmail>();
+    CNetworkEmail other(client.app);
+    other.setDevice(client.cameras.front());
+    other.show();
+    QTRY_VERIFY(other.canSet());
+    const auto field = [](const DevicePage& page, qsizetype row) {
+        return page.findChildren<QLineEdit*>()[row];
+    };
+    constexpr qsizetype port = 0, server = 1;
+    field(other, server)->setText(u"new"_s);
+    QVERIFY(other.save());
+    QTRY_VERIFY(other.canSet());
+
+    field(*page, port)->setText(u"587"_s);
+    for (const size_t sent : {1, 2}) {
+        QVERIFY(page->save());
+        QTRY_VERIFY(page->canSet());
+        QCOMPARE(page->status().endsWith(LoadText(2775)), sent == 1);
+        QCOMPARE(page->hasFailed(), sent == 1);
+        QCOMPARE(field(*page, port)->text(), u"587"_s);
+        QCOMPARE(field(*page, server)->text(), u"new"_s);
+        QCOMPARE(client.platform.received("SetEmailSet").size(), sent);
+    }
+}
+
+/// An entry of one of a page's lists.
+struct Choice
+{
+    qsizetype list;
+    int entry;
+};
+
+void DeviceWindowTest::whatDoesNotFitIsNotSent()
+{
+    Window client;
+    const auto choose = [](const DevicePage& page, const Choice& choice) {
+        page.findChildren<QComboBox*>()[choice.list]->setCurrentIndex(choice.entry);
+    };
+    const auto set = [](DevicePage& page) {
+        return page.save() && QTest::qWaitFor([&page] { return page.canSet(); }) && !page.hasFailed();
+    };
+    const auto clash = [&]<typename Page>(Page* page, Choice before, Choice theirs, Choice mine) {
+        choose(*page, before);
+        QVERIFY(set(*page));
+        Page other(client.app);
+        other.setDevice(page->device());
+        other.show();
+        QTRY_VERIFY(other.canSet());
+        choose(other, theirs);
+        choose(*page, mine);
+        QVERIFY(set(other));
+        for (int i = 0; i < 2; ++i) {
+            QVERIFY(!set(*page));
+            QVERIFY2(page->status().endsWith(LoadText(2775)), qPrintable(page->status()));
+        }
+        choose(*page, {mine.list, 0}); // of those that there are now
+        QVERIFY(set(*page));
+    };
+    constexpr qsizetype period = 1, day = 2, rate = 2, bitRate = 3;
+    clash(client.open<CAdvancedMainTain>(), {period, 1}, {period, 2}, {day, 4});
+    clash(client.open<CRecordMainStream>(), {rate, 24}, {rate, 0}, {bitRate, 5});
+
+    // What another program gave to one camera can be copied to another.
+    const std::vector<int> cameras = channelsOf(camerasOf(client.app, client.cameras.front().PUID));
+    MainStreamParam streams = *GetMainStreamParam(client.app.library, client.cameras.front(), cameras);
+    streams.channels[0].MainBitrate = 99;
+    streams.channels[1] = {.channel = streams.channels[1].channel, .MainBitrate = 17, .MainFps = 25};
+    QCOMPARE(SetMainStreamParam(client.app.library, client.cameras.front(), streams), KestriloResult::Ok);
+    auto* page = client.open<CRecordMainStream>();
+    page->read();
+    QTRY_VERIFY(page->canSet());
+    emit page->findChild<ItemChoice*>()->copyWanted({1});
+    QVERIFY2(set(*page), qPrintable(page->status()));
+}
+
+void DeviceWindowTest::cardsAndLocksNeedTheirNumbers()
+{
+    Client client({.vehicles = 4, .tankers = true}, u"admin"_s);
+    CNetworkICCard cards(client.app);
+    CNetworkLock locks(client.app);
+    for (DevicePage* page : std::initializer_list<DevicePage*>{&cards, &locks}) {
+        page->setDevice(client.cameras.front());
+        page->show();
+        QTRY_VERIFY(page->canSet());
+    }
+    auto* card = cards.findChildren<QCheckBox*>()[4];
+    QVERIFY(!card->isChecked() && card->text().startsWith(LoadText(1118)));
+    card->click();
+    QVERIFY(!cards.save() && cards.hasFailed());
+    card->click();
+    QVERIFY(cards.save());
+
+    auto* id = locks.findChild<QComboBox*>();
+    const QString before = id->currentText();
+    QVERIFY(locks.findChild<QCheckBox*>()->isChecked() && !before.isEmpty());
+    id->setEditText({});
+    QVERIFY(!locks.save() && locks.hasFailed());
+    id->setEditText(before);
+    QVERIFY(locks.save());
+}
+
 void DeviceWindowTest::strangeValuesStay()
 {
     Window client;
@@ -619,6 +731,22 @@ void DeviceWindowTest::whatIsMissingIsNoFailure()
     const auto* page = client.open<CNetworkSubStream>();
     QVERIFY(client.says(2051));
     QVERIFY(!page->hasFailed() && page->status().isEmpty());
+}
+
+void DeviceWindowTest::silenceIsNoRefusal()
+{
+    Window client;
+    const QString silent =
+        GetErrorText(quint32(KestriloResult::NoDeviceAnswer), client.app.edition().ErrorReport);
+    client.platform.reply("GetEmailSet", {.cutAfter = 0}, 1);
+    auto* page = client.open<CNetworkEmail>();
+    QCOMPARE(page->findChild<QLabel*>({}, Qt::FindDirectChildrenOnly)->text(), silent);
+    page->read();
+    QTRY_VERIFY(page->canSet());
+    client.platform.reply("GetEmailSet", {.cutAfter = 0}, 1);
+    QVERIFY(page->save());
+    QTRY_VERIFY(page->hasFailed());
+    QVERIFY2(page->status().endsWith(silent), qPrintable(page->status()));
 }
 
 void DeviceWindowTest::motionIsDetectedByAnyNumberOfCameras()

@@ -12,6 +12,7 @@
 #include "program/live/gas_station.h"
 #include "program/live/page_preview.h"
 #include "program/live/vehicle_routing_table.h"
+#include "program/state/helpers.h"
 #include "support/base/files.h"
 #include "tests/program/live/client.h"
 #include "tests/testing/visible.h"
@@ -112,7 +113,9 @@ private slots:
 
     void giveStationsToOneVehicle();
     void keepWhatTheVehicleHas();
-    void refuseTooMany();
+    void refuseTooManyOrNone();
+    void aWindowOpenedAgainShowsWhatWasSaved();
+    void othersChooseWhoUnseals();
     void askBeforeChangesAreLost();
     void stayWhenThePlatformIsCutOff();
     void noStationsAreNotWaitedFor();
@@ -175,7 +178,7 @@ void StationWindowsTest::keepWhatTheVehicleHas()
     QCOMPARE(stored, (Codes{u"GS0001"_s, u"GS0003"_s, u"LOST"_s}));
 }
 
-void StationWindowsTest::refuseTooMany()
+void StationWindowsTest::refuseTooManyOrNone()
 {
     Page page;
     StationAssignment given{UnsealMode::AtStations, {}};
@@ -194,6 +197,76 @@ void StationWindowsTest::refuseTooMany()
     table.apply->click();
     QTRY_VERIFY(table.says(LoadText(1057)));
     QCOMPARE(sent(), before + 1);
+
+    table.window->findChild<CCheckListCtrl*>()->clear();
+    table.apply->click();
+    QVERIFY(table.says(LoadText(1336)) && table.says(LoadText(1846)));
+    QCOMPARE(sent(), before + 1);
+}
+
+/// While the first order is under way.
+void StationWindowsTest::aWindowOpenedAgainShowsWhatWasSaved()
+{
+    Page page;
+    page.loadStations();
+    const auto chooseOperator = [](const Table& table) {
+        button<QRadioButton>(*table.window, LoadText(1338))->click();
+        table.apply->click();
+    };
+    const auto reopen = [&] {
+        const auto questions = [&page] { return page.platform.received("GETPuMapGasStation").size(); };
+        const Table table(page, 0);
+        const size_t before = questions();
+        page.platform.reply("GETPuMapGasStation", {.delay = 500ms}, 1); // to the order, which looks first
+        chooseOperator(table);
+        QTRY_COMPARE(questions(), before + 1);
+        QVERIFY(table.window->close());
+    };
+    reopen();
+    const Table again(page, 0);
+    const auto* byOperator = button<QRadioButton>(*again.window, LoadText(1338));
+    QVERIFY(!byOperator->isChecked());
+    QTRY_VERIFY(byOperator->isChecked() && byOperator->isEnabled());
+
+    // What the window orders by itself meanwhile is told there.
+    button<QRadioButton>(*again.window, LoadText(1337))->click();
+    again.apply->click();
+    QTRY_VERIFY(again.says(LoadText(1057)));
+    again.window->close();
+    reopen();
+    const Table last(page, 0);
+    chooseOperator(last);
+    QTRY_VERIFY(last.says(LoadText(1057)));
+}
+
+void StationWindowsTest::othersChooseWhoUnseals()
+{
+    Page page;
+    page.loadStations();
+    const auto set = [&page](const StationAssignment& assignment) {
+        return SetPuMapGasStation(page.app.library, page.vehicle(0), assignment);
+    };
+    QCOMPARE(set({UnsealMode::AtStations, {u"GS0001"_s}}), KestriloResult::Ok);
+    const Table table(page, 0);
+    table.tick(u"GS0002"_s);
+    table.assign();
+    QCOMPARE(set({UnsealMode::ByOperator, {u"GS0001"_s}}), KestriloResult::Ok);
+    table.apply->click();
+    QTRY_VERIFY(table.says(LoadText(2775)));
+    QVERIFY(!table.isAtStations());
+    const Codes both{u"GS0001"_s, u"GS0002"_s};
+    QCOMPARE(table.listed(), both); // for the case that the operator insists
+    table.chooseAtStations();
+    table.apply->click();
+    QTRY_VERIFY(table.says(LoadText(1057)));
+    QCOMPARE(GetPuMapGasStation(page.app.library, page.vehicle(0)).value.stations, both);
+
+    // Silence is no refusal.
+    SetCmdTimeOut(page.app.library, 5s);
+    page.platform.reply("GETPuMapGasStation", {.silent = true}, 1);
+    table.apply->click();
+    QTRY_VERIFY_WITH_TIMEOUT(table.says(LoadText(2762)), 10'000);
+    QVERIFY(table.says(GetErrorText(quint32(KestriloResult::NoAnswer), page.app.edition().ErrorReport)));
 }
 
 void StationWindowsTest::askBeforeChangesAreLost()

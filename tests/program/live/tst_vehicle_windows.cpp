@@ -115,6 +115,7 @@ private slots:
     void guestsWriteToNobody();
     void endsAMessage();
     void keepsWhatDidNotReachEveryone();
+    void goesOnAtTheEndOfAMessage();
     void ticksJoinTheGroup();
     void findsVehiclesInAnArea();
     void sealsAllTankers();
@@ -316,6 +317,24 @@ void VehicleWindowsTest::keepsWhatDidNotReachEveryone()
     window->close();
     QCOMPARE(textFor({one, two}), QString());
     QCOMPARE(textFor({one, two, live.vehicle(2)}), u"second"_s);
+}
+
+void VehicleWindowsTest::goesOnAtTheEndOfAMessage()
+{
+    Page live;
+    QString error;
+    QVERIFY(writeMessagePresets({u"Come "_s}, &error));
+    emit live.tree().writeToVehicle(live.vehicle(0));
+    auto window = visible<CDlgSMSAndRegionalSearchVehicles>();
+    QPlainTextEdit* text = messageText(window);
+    auto* presets = window->findChild<QComboBox*>();
+    presets->setCurrentIndex(0);
+    emit presets->activated(0);
+    QTest::keyClicks(text, u"back "_s);
+    emit live.tree().writeToVehicle(live.vehicle(1));
+    emit live.tree().writeToVehicle(live.vehicle(0));
+    QTest::keyClicks(text, u"now"_s);
+    QCOMPARE(text->toPlainText(), u"Come back now"_s);
 }
 
 void VehicleWindowsTest::ticksJoinTheGroup()
