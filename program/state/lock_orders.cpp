@@ -417,9 +417,10 @@ void LockOrders::takeBack(const AlarmInfo& alarm)
 /// An open window shows it. What none shows becomes a note.
 void LockOrders::tell(bool forCards)
 {
-    // Whoever was served, or left, needs no answer.
+    // Whoever was served, or left, needs no answer. What still waits for him would open a vehicle that may
+    // have been sealed again.
     std::erase_if(orders, [this](const LockOrder& order) {
-        if (!isForCard(order) || order.isUnderWay())
+        if (!isForCard(order) || order.stage == Stage::Sent || order.stage == Stage::Checking)
             return false;
         const WaitingDriver* driver = app.drivers.find(order.vehicle.PUID);
         return !driver || driver->card.ICCardID != order.ICCardID;

@@ -168,9 +168,10 @@ bool VehicleLocks::ask(const DeviceId& vehicle)
     const auto locks = devices.FindNodeById(id.channel(DeviceId::Locks));
     if (settings.clientMode != ClientMode::Locks || !locks || !locks->device.State)
         return false;
+    const bool isDoubtful = isAsked(id) && questions.at(id).isDoubtful;
     giveUp(id);
     const auto cancellation = std::make_shared<Cancellation>();
-    questions[id] = {cancellation};
+    questions[id] = {cancellation, {}, isDoubtful};
     requests.add(
         [&library = library, locks = locks->device, cancellation] {
             const Cancellation::Scope scope(*cancellation);

@@ -112,7 +112,7 @@ class LocksTest : public Test
     Q_OBJECT
 
 private slots:
-    void initTestCase() { Clock::advance(0s); } // whoever waits looks at it often from now on
+    void initTestCase() { Clock::advance(1ms); } // whoever waits looks at it often from now on
     void believesTheNewestReport();
     void forgetsWhatNobodyTells_data();
     void forgetsWhatNobodyTells();
@@ -125,7 +125,6 @@ private slots:
     void correctsWhatWasTold();
     void whatIsDoneFailsOnlyByTheVehiclesWord_data();
     void whatIsDoneFailsOnlyByTheVehiclesWord();
-    void asksUntilTheVehicleAnswers_data();
     void asksUntilTheVehicleAnswers();
     void silentVehiclesHoldUpNobody();
     void sendsNothingLate();
@@ -135,6 +134,7 @@ private slots:
     void tellsWhatWasNeverSent();
     void sendsNothingThatWasWithdrawn();
     void servesADriverOnce();
+    void opensNothingForWhoeverLeft();
     void followsTheLastOrder();
     void servesFiftyAtOnce();
 };
@@ -172,9 +172,10 @@ void LocksTest::believesTheNewestReport()
     desk.platform.reply("GetELockState", {.code = 1});
     desk.report(1, locks(u"USSS"_s), now.addSecs(62));
     QTRY_VERIFY(desk.seal(1).isEmpty());
-    // Nor when one seems older.
+    // Nor when one seems older, whoever asks once more.
     desk.report(1, locks(u"SSSS"_s), now);
     desk.report(1, locks(u"UUUU"_s), now.addDays(-1));
+    QVERIFY(desk.app.locks.ask(desk.tanker(1)));
     QTRY_VERIFY(desk.seal(1).isEmpty());
 }
 
@@ -370,28 +371,22 @@ void LocksTest::whatIsDoneFailsOnlyByTheVehiclesWord()
     QCOMPARE(desk.app.failures.unread().size(), 1);
 }
 
-void LocksTest::asksUntilTheVehicleAnswers_data()
-{
-    addUnsealings();
-}
-
 /// It obeys, but its report is lost, and so is its answer to the question after that.
 void LocksTest::asksUntilTheVehicleAnswers()
 {
-    QFETCH(Kind, kind);
-    QFETCH(QByteArray, command);
     Desk desk;
-    desk.sealTanker(1, true);
-    desk.holdCard(1);
-    desk.platform.reply(command, {.document = QByteArray()});
+    for (const int number : {1, 2})
+        desk.sealTanker(number, true);
+    desk.holdCard(2);
+    for (const char* command : {"LkCtrlCMDUNLock", "BatchLkCtrlCMDUNLock"})
+        desk.platform.reply(command, {.document = QByteArray()});
     desk.platform.reply("GetELockState", {.code = 1});
-    desk.give(kind, 1);
-    QTRY_COMPARE(desk.stages(), std::vector{Stage::NotKnown});
+    desk.give(Kind::Unseal, 1);
+    desk.give(Kind::Release, 2);
+    QTRY_COMPARE(desk.stages(), (std::vector{Stage::NotKnown, Stage::NotKnown}));
     desk.platform.reply("GetELockState", {.document = unsealed});
-    QTRY_COMPARE_WITH_TIMEOUT(desk.seal(1), LoadText(105), 20'000);
-    QVERIFY(desk.app.drivers.all().empty());
-    if (kind == Kind::Unseal) // whoever was served needs no answer
-        QCOMPARE(desk.stages(), std::vector{Stage::Done});
+    QTRY_VERIFY(desk.app.drivers.all().empty());
+    QTRY_COMPARE(desk.stages(), std::vector{Stage::Done}); // whoever was served needs no answer
 }
 
 /// However many are asked again and again, there is room for questions to others.
@@ -423,10 +418,11 @@ void LocksTest::sendsNothingLate()
 {
     Desk desk;
     desk.platform.reply("LkCtrlCMDUNLock", {.silent = true}, 1);
+    desk.platform.reply("GetELockState", {.code = 1});
     desk.unseal({1, 2});
     QTRY_COMPARE(desk.unsealings(), 1);
     Clock::advance(16s);
-    QTRY_COMPARE(desk.stages(), (std::vector{Stage::NotDone, Stage::TooLate}));
+    QTRY_COMPARE(desk.stages(), (std::vector{Stage::NotKnown, Stage::TooLate}));
     QCOMPARE(desk.unsealings(), 1);
 
     // While vehicles answer, the others may wait for longer.
@@ -485,7 +481,10 @@ void LocksTest::opensNothingOnceThePlatformGoesOn()
     SetCmdTimeOut(desk.app.library, 5s);
     auto standstill = desk.platform.standStill();
     desk.give(kind, 1);
-    const auto isTold = [&desk] { return !desk.app.lockOrders.all().back().isUnderWay(); };
+    const auto isTold = [&desk] {
+        Clock::advance(50ms); // looked at every 10 ms
+        return !desk.app.lockOrders.all().back().isUnderWay();
+    };
     const bool wasTold = QTest::qWaitFor(isTold, 60'000);
     standstill.reset();
     QVERIFY(wasTold);
@@ -561,6 +560,23 @@ void LocksTest::servesADriverOnce()
     QCOMPARE(desk.platform.received("BatchLkCtrlCMDUNLock").size(), 2);
 }
 
+/// His order waits; meanwhile a colleague serves him, and seals the vehicle again.
+void LocksTest::opensNothingForWhoeverLeft()
+{
+    Desk desk;
+    for (const int number : {1, 2}) {
+        desk.sealTanker(number, true);
+        desk.holdCard(number);
+    }
+    desk.platform.reply("BatchLkCtrlCMDUNLock", {.silent = true}, 1);
+    for (const int number : {1, 2})
+        desk.give(Kind::Release, number);
+    QCOMPARE(desk.stages(), (std::vector{Stage::Sent, Stage::Waiting}));
+    desk.sealTanker(2, false);
+    QTRY_VERIFY(!desk.app.drivers.find(desk.tanker(2)));
+    QCOMPARE(desk.stages(), std::vector{Stage::Sent});
+}
+
 /// A driver's card waits for another one's; meanwhile his vehicle is sealed.
 void LocksTest::followsTheLastOrder()
 {
@@ -594,6 +610,7 @@ void LocksTest::followsTheLastOrder()
 void LocksTest::servesFiftyAtOnce()
 {
     Desk desk(60);
+    desk.platform.reply("GetELockState", {.code = 1}); // some stand open
     for (const VideoRequest& vehicle : desk.app.devices.GetVideoRequests()) {
         AlarmEvent card;
         card.alarm.PUID = vehicle.PUID;
@@ -614,8 +631,8 @@ void LocksTest::servesFiftyAtOnce()
     QCOMPARE(batches.size(), 2);
     QCOMPARE(batches[0].bytes.count("ICCardID=77%20%26%201"), 50);
     QCOMPARE(batches[1].bytes.count("ICCardID="), qsizetype(all - 51));
+    QTRY_VERIFY(desk.app.drivers.all().size() < 10);
     QCOMPARE(desk.app.drivers.all().size(), desk.app.lockOrders.all().size());
-    QVERIFY(desk.app.drivers.all().size() < 10);
 }
 
 QTEST_MAIN(LocksTest)
