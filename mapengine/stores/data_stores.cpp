@@ -81,7 +81,6 @@ public:
             DatasetInfo info;
             std::optional<StoreError> failure;
             std::promise<void> done;
-            std::shared_ptr<std::atomic<bool>> unwanted = std::make_shared<std::atomic<bool>>(false);
         };
         return attempt(error, [&]() -> std::shared_ptr<CGeoDataProvider> {
             const Shared shared = share(path);
@@ -91,7 +90,7 @@ public:
                     if (database)
                         opening->dataset = std::make_shared<SqlDataset>(database, datasetIn(path, name));
                     else
-                        opening->dataset = std::make_shared<OgrDataset>(path, opening->unwanted);
+                        opening->dataset = std::make_shared<OgrDataset>(path);
                     if (task.IsDropped()) // while there was nothing to cancel yet
                         throw StoreError{u"not wanted any more"_s, false, false, true};
                     opening->info = opening->dataset->Describe();
@@ -108,7 +107,6 @@ public:
                 const auto done = opening->done.get_future();
                 while (done.wait_for(100ms) != std::future_status::ready) {
                     if (isWanted && !isWanted()) {
-                        *opening->unwanted = true;
                         shared.thread->Drop(task);
                         shared.thread->Post([opening](StoreThread::Task&) {
                             opening->dataset.reset(); // it ends where it has lived

@@ -171,7 +171,7 @@ void UpgradeList::followTree()
         if (node)
             continue;
         gone.push_back(row.device.PUID);
-        if (row.step == UpgradeStep::Waiting)
+        if (row.meant || row.step == UpgradeStep::Waiting)
             app.failures.tell(nameOfUpgrade(row.device), withdraw(row) ? notSent : mayBeDone);
     }
     if (!gone.empty())
@@ -208,8 +208,9 @@ void UpgradeList::refresh()
 void UpgradeList::take(UpgradeDeviceStatus& status, const Answer<PuUpgradeQuery_t>& answer, bool isRecent)
 {
     changed();
-    const bool isMeant = std::exchange(status.isMeant, false);
+    const bool isMeant = std::exchange(status.meant, nullptr) != nullptr;
     if (!answer) {
+        status.isAwaited |= isMeant;
         if (isRecent && (status.isUnderWay() || status.step == UpgradeStep::Querying))
             status.step = UpgradeStep::NoAnswer;
         return;
@@ -246,7 +247,7 @@ void UpgradeList::choose(const FirmwareChoice& choice)
         return;
     firmware = choice;
     for (UpgradeDeviceStatus& row : rows)
-        row.isMeant = false;
+        row.meant.reset();
     changed();
 }
 
@@ -266,8 +267,8 @@ void UpgradeList::upgradeAll()
         UpgradeDeviceStatus& row = rows[i];
         if (!isOther(int(i)))
             order(row);
-        else if (row.PacketType.isEmpty())
-            row.isMeant = row.step == UpgradeStep::Querying;
+        else if (row.PacketType.isEmpty() && row.step == UpgradeStep::Querying && row.mayUpgrade())
+            row.meant = app.deliveries.begin(nameOfUpgrade(row.device)());
     }
 }
 
@@ -306,6 +307,8 @@ void UpgradeList::order(UpgradeDeviceStatus& status)
 
 bool UpgradeList::withdraw(UpgradeDeviceStatus& status)
 {
+    if (std::exchange(status.meant, nullptr))
+        return true;
     if (status.step != UpgradeStep::Waiting)
         return false;
     if (!status.order->permit.take()) {
@@ -321,7 +324,6 @@ bool UpgradeList::withdraw(UpgradeDeviceStatus& status)
 void UpgradeList::withdrawAll()
 {
     for (UpgradeDeviceStatus& row : rows) {
-        row.isMeant = false;
         if (withdraw(row))
             app.failures.tell(nameOfUpgrade(row.device), notSent);
     }
@@ -342,9 +344,12 @@ void UpgradeList::cancel(int row)
         [this, id = status.device.PUID, order = status.order](KestriloResult result) {
             order->delivery.reset();
             UpgradeDeviceStatus* row = find(id);
-            if (row && row->order == order && row->step == UpgradeStep::Upgrading &&
-                result == KestriloResult::Ok)
+            if (!row || row->order != order || row->step != UpgradeStep::Upgrading)
+                return;
+            if (result == KestriloResult::Ok)
                 row->step = UpgradeStep::Cancelled;
+            else
+                ask(*row); // it may have ended while nobody heard of it
             changed();
         });
 }

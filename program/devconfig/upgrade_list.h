@@ -45,8 +45,8 @@ struct UpgradeDeviceStatus
     int percent = 0; ///< while upgrading
     /// The last one: answers from before it say nothing about its upgrade.
     std::shared_ptr<UpgradeOrder> order{};
-    bool isAwaited = false; ///< was ordered, and it is not known yet how that ended
-    bool isMeant = false;   ///< gets the firmware as soon as it told that it is of that type
+    bool isAwaited = false;        ///< was ordered, and it is not known yet how that ended
+    std::shared_ptr<void> meant{}; ///< until it told its type: if it is the firmware's, it gets it
     /// When a restart takes too long, by Clock::steady().
     std::chrono::milliseconds restartEnds{0};
 

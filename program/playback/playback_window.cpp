@@ -146,15 +146,15 @@ void CDlgPlayBack::ToggleClipRecording()
     emit clipChanged();
 }
 
-void CDlgPlayBack::tellClip(const QString& path, bool complete)
+/// By now the window may belong to another camera, or to none.
+void CDlgPlayBack::tellClip(const QString& camera, const QString& path, bool complete)
 {
     if (recorded.clip().isEmpty())
         clip.reset();
-    const QString& name = GetVideoRequest().GUName;
     if (complete)
-        app.ShowNote(NoteKind::Notice, LoadText(240) + name + u'\n' + LoadText(699) + path);
+        app.ShowNote(NoteKind::Notice, LoadText(240) + camera + u'\n' + LoadText(699) + path);
     else
-        app.failures.tell(name, [path] { return LoadText(1516) + u'\n' + path; });
+        app.failures.tell(camera, [path] { return LoadText(1516) + u'\n' + path; });
     updateStrip();
     emit clipChanged();
 }

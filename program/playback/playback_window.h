@@ -42,7 +42,7 @@ private:
     CDlgPlayBack(CDunmarrowApp& app, RecordedChannel& channel, PlayerSurface* view);
     void showState();
     void showNothing();
-    void tellClip(const QString& path, bool complete);
+    void tellClip(const QString& camera, const QString& path, bool complete);
 
     CDunmarrowApp& app;
     RecordedChannel& recorded;

@@ -371,7 +371,9 @@ void LockOrders::judge(LockOrder& order)
 {
     const LockReport* report = app.locks.find(order.vehicle.PUID);
     const bool isNews = report && report->learned >= order.answered;
-    std::optional<bool> followed = isNews ? isFollowed(order, report->state) : std::nullopt;
+    std::optional<bool> followed;
+    if (isNews)
+        followed = isFollowed(order, report->state);
     const milliseconds since = Clock::steady() - order.answered;
     if (order.stage != Stage::Checking) {
         // Locks that stand otherwise by now tell nothing: somebody may have moved them again.
@@ -392,10 +394,8 @@ void LockOrders::judge(LockOrder& order)
             return;
         followed.reset(); // it was asked again, and didn't answer
     }
-    if (!followed)
-        end(order, isRefused(order) ? Stage::NotDone : Stage::NotKnown);
-    else
-        end(order, *followed ? Stage::Done : Stage::NotDone);
+    const bool isKnown = followed || isRefused(order);
+    end(order, followed == true ? Stage::Done : isKnown ? Stage::NotDone : Stage::NotKnown);
 }
 
 void LockOrders::takeBack(const AlarmInfo& alarm)

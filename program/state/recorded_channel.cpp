@@ -82,11 +82,11 @@ void RecordedChannel::stopClip()
     if (path.isEmpty())
         return;
     // The clip belongs to its player, which lives as long as this takes.
-    runInBackground([player = player, path, self = QPointer(this)] {
+    runInBackground([player = player, camera = found.channel.GUName, path, self = QPointer(this)] {
         const bool isComplete = VxPlayStoplocalrecord(player);
-        callOnGuiThread([self, path, isComplete] {
+        callOnGuiThread([self, camera, path, isComplete] {
             if (self)
-                emit self->clipEnded(path, isComplete);
+                emit self->clipEnded(camera, path, isComplete);
         });
     });
 }

@@ -64,7 +64,7 @@ signals:
     /// The connection was made again.
     void regained();
     /// A clip is complete, or what could be written of it when something went wrong.
-    void clipEnded(const QString& path, bool complete);
+    void clipEnded(const QString& camera, const QString& path, bool complete);
 
 private:
     friend class RecordGroup;

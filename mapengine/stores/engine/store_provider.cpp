@@ -1,6 +1,5 @@
 #include "mapengine/stores/engine/store_provider.h"
 
-#include <future>
 #include <span>
 
 #include <QRegularExpression>
@@ -93,6 +92,14 @@ private:
     bool open = false;
     QString lost; ///< why nothing more can be written
 };
+
+/// An edit that was given to be saved comes before a copy, which would miss it, or cost it in files.
+void waitFor(const std::shared_future<void>& saved)
+{
+    const LongWait wait;
+    if (saved.valid())
+        saved.wait();
+}
 
 } // namespace
 
@@ -380,7 +387,8 @@ void StoreProvider::CommitTrans(StoreAnswer done)
 {
     // The program waits for it when it ends: for as long as the promise is there.
     const auto promise = std::make_shared<std::promise<void>>();
-    runAtOnce([ended = promise->get_future().share()] { ended.wait(); });
+    saved = promise->get_future().share();
+    runAtOnce([ended = saved] { ended.wait(); });
     later([promise](IDataset& data) { data.Commit(); }, std::move(done));
 }
 
@@ -554,7 +562,8 @@ CopySource StoreProvider::copySource(const std::optional<QStringList>& fields)
             return CGeoDataSets(std::make_unique<StoreCursor>(thread, dataset, request, true));
         };
     }
-    return [dataset = dataset, request](QString& failure) {
+    return [dataset = dataset, saved = saved, request](QString& failure) {
+        waitFor(saved);
         const LongWait wait; // for the connection
         try {
             const auto own = dataset->OpenAgain();
@@ -576,7 +585,8 @@ CopyTarget StoreProvider::copyTarget()
                 },
                 [] {}};
     }
-    return {[dataset = dataset](QString& failure) -> std::shared_ptr<IFeatureWriter> {
+    return {[dataset = dataset, saved = saved](QString& failure) -> std::shared_ptr<IFeatureWriter> {
+                waitFor(saved);
                 try {
                     return std::make_shared<StoreWriter>(dataset->OpenAgain());
                 } catch (const StoreError& error) {

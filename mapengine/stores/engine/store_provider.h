@@ -1,5 +1,7 @@
 #pragma once
 
+#include <future>
+
 #include "mapengine/projection/projection.h"
 #include "mapengine/stores/engine/store_cursor.h"
 
@@ -83,9 +85,10 @@ private:
     DatasetInfo info;
     std::unique_ptr<CProjection> projection;
     QString error;
-    bool answered = true;  ///< when somebody waited the last time
-    int changes = 0;       ///< what was read before the last one is out of date
-    int changesBefore = 0; ///< this edit
-    bool isAway = false;   ///< the store, and it will be asked again
+    bool answered = true;           ///< when somebody waited the last time
+    int changes = 0;                ///< what was read before the last one is out of date
+    int changesBefore = 0;          ///< this edit
+    bool isAway = false;            ///< the store, and it will be asked again
+    std::shared_future<void> saved; ///< ends with the last edit that was to be saved; may be none
     std::shared_ptr<StoreProvider*> self;
 };

@@ -1,9 +1,10 @@
 #include "mapengine/stores/ogr/drawings.h"
 
 #include <algorithm>
-#include <cmath>
+#include <cstdlib>
 #include <fstream>
 #include <string>
+#include <vector>
 
 #include <QHash>
 
@@ -25,99 +26,136 @@ bool readLine(std::streambuf& file, std::string& line)
     return true;
 }
 
-/// What a drawing's blocks hold, and the drawing itself. It is read as GDAL does, which also takes what no
+/// Counts the shapes that GDAL makes of a drawing's blocks. It is read as GDAL does, which also takes what no
 /// other program would write.
-class Blocks
+class Shapes
 {
 public:
-    void Add(int group, const std::string& text)
+    explicit Shapes(double most) : most(most) {}
+
+    void Read(int group, const std::string& text)
     {
-        constexpr size_t longest = 256; // of names, which are cut
-        const QByteArrayView value(text.data(), qsizetype(std::min(text.size(), longest)));
-        const auto named = [&value] { return "name " + value.toByteArray(); };
-        const auto numbered = [&value] { return "number " + value.toByteArray(); };
-        const bool isLink = group >= 340; // perhaps to a block
+        const auto value = [&text] {
+            constexpr size_t longest = 256; // of names, which are cut
+            return QByteArray::fromStdString(text.substr(0, longest));
+        };
+        const bool isLeader = entity.endsWith("LEADER");
         if (group == 0)
-            begin(value.toByteArray().toUpper());
-        else if (entity == "SECTION" && group == 2)
-            areBlocks = value.compare("BLOCKS", Qt::CaseInsensitive) == 0;
-        else if (entity == "BLOCK" && part != drawing && (group == 2 || group == 330))
-            parts[group == 2 ? named() : numbered()].others[part] = 1;
-        else if ((entity == "INSERT" || entity == "DIMENSION") && group == 2)
-            held.push_back(named());
+            begin(value().toUpper());
+        else if (group == 2)
+            name = value();
+        else if ((isLeader && group == 3) || (entity == "BLOCK" && group == 330) ||
+                 (entity == "DIMSTYLE" && group == 341))
+            other = value();
+        else if (isLeader && group >= 340) // perhaps a block
+            linked.push_back(value());
         else if (entity == "INSERT" && (group == 70 || group == 71)) // columns and rows
             times *= std::max(1, std::atoi(text.data()));
-        else if (entity.endsWith("LEADER") && isLink)
-            held.push_back(numbered());
-        else if (entity == "DIMSTYLE" && isLink)
-            parts[arrows].others[numbered()] = 1;
+        else if (entity == "MULTILEADER" && group == 304) // a line, which has its own arrow
+            ++times;
     }
-    double CountShapes()
+    bool AreTooMany()
     {
         begin({});
-        return shapesOf(drawing, 0);
+        for (auto block = drawn.begin(); block != drawn.end(); ++block)
+            make(block.key(), block.value());
+        return count > most;
     }
 
 private:
-    struct Part
+    struct Block
     {
         double shapes = 0;
-        QHash<QByteArray, double> others; ///< that it holds, and how often
+        QHash<QByteArray, double> inserted; ///< others, and how often
     };
-    /// Of all styles: leaders end in them.
-    static inline const QByteArray arrows = "arrows", drawing = "drawing";
 
     /// The entity before is over.
     void begin(const QByteArray& next)
     {
-        const bool isInsert = entity == "INSERT"; // empty blocks take their time, too
-        if (isInsert || (part != drawing && entity != "BLOCK" && entity != "VERTEX" && entity != "SEQEND"))
-            parts[part].shapes += times;
-        for (const QByteArray& other : held) {
-            parts[part].others[other] += times;
-            if (!isInsert && part != drawing) // made as soon as the block is read
-                ++parts[drawing].others[other];
+        if (entity == "SECTION")
+            areBlocks = name.compare("BLOCKS", Qt::CaseInsensitive) == 0;
+        else if (entity == "BLOCK") {
+            blockName = name;
+            if (!other.isEmpty())
+                numbers[other] = name;
+        } else if (entity == "DIMSTYLE")
+            arrows[name] = other;
+        else if (entity == "INSERT")
+            (isBlock ? block.inserted : drawn)[name] += times;
+        else if (entity == "DIMENSION")
+            copy(name);
+        else if (entity.endsWith("LEADER")) {
+            copy(numbers.value(arrows.value(other)));
+            for (const QByteArray& number : linked)
+                copy(numbers.value(number));
+        } else if (isBlock && entity != "VERTEX" && entity != "SEQEND")
+            ++block.shapes;
+        if (isBlock && (next == "ENDBLK" || next == "ENDSEC")) {
+            blocks[blockName] = std::exchange(block, {});
+            isBlock = false;
         }
-        held.clear();
+        const bool isOther = next == "BLOCK" && (isBlock || !areBlocks);
+        entity = isOther ? QByteArray() : next;
+        isBlock = isBlock || entity == "BLOCK";
+        name.clear();
+        other.clear();
+        linked.clear();
         times = 1;
-        entity = next;
-        if (entity == "SECTION" || entity == "ENDBLK")
-            part = drawing;
-        else if (entity == "BLOCK" && areBlocks && part == drawing)
-            part = "block " + QByteArray::number(++count);
-        else if (entity.endsWith("LEADER"))
-            held.push_back(arrows);
     }
 
-    double shapesOf(const QByteArray& name, int depth)
+    /// What isn't inserted becomes a part of the block that is read.
+    void copy(const QByteArray& from)
     {
-        constexpr int deepest = 200; // GDAL's calls go as deep
-        if (depth > deepest)
-            return HUGE_VAL;
-        const Part whole = std::exchange(parts[name], {HUGE_VAL, {}}); // one that holds itself has no end
-        double shapes = whole.shapes;
-        for (auto other = whole.others.begin(); other != whole.others.end(); ++other)
-            shapes += other.value() * shapesOf(other.key(), depth + 1);
-        return parts[name].shapes = shapes;
+        if (!isBlock) {
+            drawn[from] += times;
+            return;
+        }
+        const double before = count;
+        make(from, times);
+        block.shapes += count - before;
     }
 
-    QHash<QByteArray, Part> parts;
-    QByteArray part = drawing;
-    int count = 0;
-    bool areBlocks = false; ///< in this section
+    void make(const QByteArray& from, double often, int depth = 0)
+    {
+        constexpr int deepest = 130; // the rest is left out
+        count += often;              // also empty ones take their time
+        if (depth > deepest || count > most || !blocks.contains(from))
+            return;
+        const Block whole = std::exchange(blocks[from], {}); // which is left out within itself
+        count += often * whole.shapes;
+        for (auto each = whole.inserted.begin(); each != whole.inserted.end(); ++each)
+            make(each.key(), often * each.value(), depth + 1);
+        blocks[from] = whole;
+    }
+
+    const double most;
+    double count = 0;
+    QHash<QByteArray, Block> blocks;
+    QHash<QByteArray, QByteArray> numbers; ///< whose blocks' names they are
+    QHash<QByteArray, QByteArray> arrows;  ///< numbers of blocks, by style
+    QHash<QByteArray, double> drawn;       ///< blocks, and how often
+    bool areBlocks = false;                ///< in this section
+    bool isBlock = false;                  ///< in a block
+    Block block;
+    QByteArray blockName;
+
     QByteArray entity;
-    double times = 1;             ///< that the entity is there
-    std::vector<QByteArray> held; ///< by the entity
+    QByteArray name;
+    QByteArray other;               ///< that it names: a style, or a number
+    std::vector<QByteArray> linked; ///< numbers
+    double times = 1;               ///< that it is there
 };
 
 } // namespace
 
-double ShapesFromBlocks(const QByteArray& path)
+bool MakesTooManyShapes(const QByteArray& path)
 {
     std::filebuf file;
     file.open(path.data(), std::ios::in | std::ios::binary);
-    Blocks blocks;
+    // Some seconds' work, and what the plan of a city has: a symbol of twenty lines stands in 200 bytes.
+    Shapes shapes(5e6 + double(file.pubseekoff(0, std::ios::end)) / 10);
+    file.pubseekpos(0);
     for (std::string group, value; readLine(file, group) && readLine(file, value);)
-        blocks.Add(std::atoi(group.data()), value);
-    return blocks.CountShapes();
+        shapes.Read(std::atoi(group.data()), value);
+    return shapes.AreTooMany();
 }

@@ -129,10 +129,8 @@ void closeOtherFileSystems()
 /// GDAL makes all shapes of a drawing's blocks, some as soon as it opens the file, and can't be stopped.
 bool isEndlessDrawing(const QByteArray& path)
 {
-    constexpr double mostShapes = 5e6; // which take some seconds
     constexpr const char* drawings[] = {"DXF", nullptr};
-    return GDALIdentifyDriverEx(path.data(), GDAL_OF_VECTOR, drawings, nullptr) &&
-           ShapesFromBlocks(path) > mostShapes;
+    return GDALIdentifyDriverEx(path.data(), GDAL_OF_VECTOR, drawings, nullptr) && MakesTooManyShapes(path);
 }
 
 } // namespace
@@ -146,6 +144,8 @@ void PrepareGdal()
         CPLSetConfigOption("OGR_SQLITE_STATIC_VIRTUAL_OGR", "NO");
         // Else it takes a later system for an outdated one, and features lie beside their places.
         CPLSetConfigOption("OSR_USE_NON_DEPRECATED", "NO");
+        // Else a drawing lacks what its blocks have beyond some thousands.
+        CPLSetConfigOption("DXF_FEATURE_LIMIT_PER_BLOCK", "-1");
         closeOtherFileSystems();
         for (const auto registerFormat : formats)
             registerFormat();

@@ -13,6 +13,7 @@
 #include "mapengine/map/core/geo_collection.h"
 #include "mapengine/map/core/wkb.h"
 #include "mapengine/stores/engine/field_value.h"
+#include "mapengine/stores/engine/store_thread.h"
 #include "mapengine/stores/ogr/dbase_table.h"
 #include "mapengine/stores/ogr/gdal.h"
 #include "mapengine/stores/ogr/row_values.h"
@@ -33,10 +34,7 @@ void OgrDataset::Destroy::operator()(OGRFeature* feature) const
     OGRFeature::DestroyFeature(feature);
 }
 
-OgrDataset::OgrDataset(const QString& path, std::shared_ptr<const std::atomic<bool>> isUnwanted)
-    : unwanted(std::move(isUnwanted)), path(path)
-{
-}
+OgrDataset::OgrDataset(const QString& path) : path(path) {}
 
 OgrDataset::~OgrDataset() = default;
 
@@ -52,11 +50,9 @@ void OgrDataset::prepareQueries()
         return;
     if (!AddSpatialFunctions(database, driver == "GPKG"_L1))
         throw StoreError{path + u": "_s + QString::fromUtf8(sqlite3_errmsg(database))};
-    if (!unwanted)
-        return;
     constexpr int often = 10'000; // steps of the query
-    const auto isUnwanted = [](void* flag) { return int(*static_cast<const std::atomic<bool>*>(flag)); };
-    sqlite3_progress_handler(database, often, isUnwanted, const_cast<std::atomic<bool>*>(unwanted.get()));
+    sqlite3_progress_handler(
+        database, often, [](void*) { return int(StoreThread::IsUnwanted()); }, nullptr);
 }
 
 void OgrDataset::open()
@@ -260,11 +256,9 @@ void OgrDataset::Begin()
     changed.clear();
     inserted = 0;
     file->GetLayer(0)->ResetReading();
-    wasEmpty = !Row(file->GetLayer(0)->GetNextFeature()); // to count them may take long
-    takesAnyKind = IsShapefile(path) && file->GetLayer(0)->GetGeomType() == wkbUnknown;
-    file->GetLayer(0)->ResetReading();
-    while (const Row row = Row(takesAnyKind ? file->GetLayer(0)->GetNextFeature() : nullptr))
-        takesAnyKind = !row->GetGeometryRef(); // solids have no other kind, either
+    wasEmpty = true;
+    while (const Row row = Row(wasEmpty ? file->GetLayer(0)->GetNextFeature() : nullptr))
+        wasEmpty = IsShapefile(path) && !row->GetGeometryRef();
 }
 
 QString OgrDataset::pathAside() const
@@ -276,8 +270,9 @@ void OgrDataset::readLimits()
 {
     oldTexts = hasOldTexts();
     room = IsMapInfo(path) ? RoomOf(pathAside()) : RectB();
+    oneByteLetters = IsMapInfo(path) && HasOneByteLetters(pathAside());
     kindsOfColumns = DbaseTable(TableOf(pathAside())).Kinds();
-    isUneven = IsShapefile(path) && !HasRowForEachShape(pathAside());
+    isDamaged = IsShapefile(path) && !CanTakeShapes(pathAside());
 }
 
 void OgrDataset::Commit()
@@ -341,18 +336,40 @@ QByteArray OgrDataset::bytesOf(const QString& text, int column) const
     const QByteArray bytes = encoding.isEmpty() ? plain : Recoded(plain, "UTF-8", encoding);
     if (oldTexts ? fromGbk(bytes) != text : !encoding.isEmpty() && Recoded(bytes, encoding, "UTF-8") != plain)
         throw StoreError{u"%1: the file has no letters for \"%2\""_s.arg(field.name, text)};
-    // Shapefiles widen the field, as long as their rows may grow; MapInfo files would cut the text.
+    // Shapefiles widen the field; MapInfo files would cut the text.
     const bool isCut = IsMapInfo(path) && field.type == FeildType::Char && field.declaredLength > 0;
-    const int width = file->GetLayer(0)->GetLayerDefn()->GetFieldDefn(column)->GetWidth();
-    const qsizetype more = IsShapefile(path) ? bytes.size() - width : 0;
-    if ((IsMapInfo(path) ? toGbk(text) : bytes).size() > (isCut ? field.declaredLength : longestText) ||
-        (more > 0 && !DbaseTable(TableOf(pathAside())).CanGrow(more)))
+    const qsizetype size = oneByteLetters ? text.size() : IsMapInfo(path) ? toGbk(text).size() : bytes.size();
+    if (size > (isCut ? field.declaredLength : longestText))
         throw StoreError{u"%1: the text is too long"_s.arg(field.name)};
     return bytes;
 }
 
+std::map<int, QByteArray> OgrDataset::bytesInTable(const std::vector<FieldAttrib>& values) const
+{
+    std::map<int, QByteArray> all;
+    qsizetype more = 0; // in each row: columns become wider
+    for (const FieldAttrib& value : values) {
+        const int column = columnOf(value);
+        const CFeildDef& field = fields[size_t(column)];
+        const OGRFieldDefn& definition = *file->GetLayer(0)->GetLayerDefn()->GetFieldDefn(column);
+        const QVariant fitting = FitValue(value.value, field);
+        QByteArray& bytes = all[column];
+        if (fitting.isValid())
+            bytes = field.type == FeildType::Char ? bytesOf(fitting.toString(), column)
+                                                  : BytesOf(fitting, definition);
+        if (bytes.size() <= definition.GetWidth())
+            continue;
+        more += bytes.size() - definition.GetWidth();
+        if (!DbaseTable(TableOf(pathAside())).CanGrow(more))
+            throw StoreError{u"%1: the value is too long"_s.arg(field.name)};
+    }
+    return all;
+}
+
 void OgrDataset::setValues(OGRFeature& row, const std::vector<FieldAttrib>& values) const
 {
+    if (IsShapefile(path))
+        bytesInTable(values); // or they are refused
     for (const FieldAttrib& value : values) {
         const int column = columnOf(value);
         const CFeildDef& field = fields[size_t(column)];
@@ -369,8 +386,6 @@ void OgrDataset::setValues(OGRFeature& row, const std::vector<FieldAttrib>& valu
                 throw StoreError{u"%1: \"%2\" is no time"_s.arg(field.name, fitting.toString())};
             continue;
         }
-        if (IsShapefile(path))
-            BytesOf(fitting, *row.GetFieldDefnRef(column)); // or it is refused
         if (fitting.typeId() == QMetaType::Double) {
             row.SetField(column, fitting.toDouble());
             continue;
@@ -396,7 +411,8 @@ void OgrDataset::makeFitFor(const CFeature& feature, const std::vector<FieldAttr
 {
     if (IsMapInfo(path) && !canAppend)
         file.reset(); // after reading others GDAL writes the corners of new ones over theirs
-    if (takesAnyKind && inserted == 0) {
+    // Solids are of an unknown kind, too.
+    if (wasEmpty && IsShapefile(path) && layerToChange().GetGeomType() == wkbUnknown) {
         const auto say = [this](FeatureType kind) {
             file.reset(); // or it would not see it
             SayKind(pathAside(), kind);
@@ -413,7 +429,7 @@ void OgrDataset::makeFitFor(const CFeature& feature, const std::vector<FieldAttr
         makeRoomFor(place);
     if (!fits())
         throw StoreError{u"it lies outside of what the file can hold"_s};
-    if (!wasEmpty || !IsMapInfo(path) || !room.valid)
+    if (!wasEmpty || !room.valid)
         return; // shapefiles widen their fields themselves
     for (const FieldAttrib& value : values) {
         const int column = GetFeildIndex(fields, value.name);
@@ -503,13 +519,16 @@ int OgrDataset::Insert(const CFeature& feature, const std::vector<FieldAttrib>& 
     ++writes;
     if (!feature.GetEnvelope().valid)
         throw StoreError{u"a feature without a place"_s};
-    if (isUneven)
-        throw StoreError{path + u" has not as many values as shapes"_s};
+    if (isDamaged)
+        throw StoreError{path + u" is damaged: it takes no new features"_s};
     makeFitFor(feature, values);
     OGRLayer& layer = layerToChange();
-    OGRFieldDefn number("FID", OFTInteger); // GDAL adds no rows to a table without columns
-    if (IsShapefile(path) && fields.empty() && layer.CreateField(&number) == OGRERR_NONE)
+    if (IsShapefile(path) && fields.empty()) { // GDAL adds no rows to a table without columns
+        OGRFieldDefn number("FID", OFTInteger);
+        if (layer.CreateField(&number) != OGRERR_NONE)
+            FailInGdal(u"refused"_s);
         fields = readFields();
+    }
     const Row row(OGRFeature::CreateFeature(layer.GetLayerDefn()));
     // GDAL would take areas for lines, and the parts of a MapInfo file's multipoint for features of their
     // own.
@@ -576,19 +595,11 @@ void OgrDataset::UpdateAttribute(int id, const std::vector<FieldAttrib>& values)
 void OgrDataset::replaceValues(int id, const std::vector<FieldAttrib>& values)
 {
     OGRLayer& layer = layerToChange();
-    std::map<int, QByteArray> all;
-    for (const FieldAttrib& value : values) {
-        const int column = columnOf(value);
-        const CFeildDef& field = fields[size_t(column)];
-        const OGRFieldDefn& definition = *layer.GetLayerDefn()->GetFieldDefn(column);
-        const QVariant fitting = FitValue(value.value, field);
-        QByteArray& bytes = all[column];
-        if (fitting.isValid())
-            bytes = field.type == FeildType::Char ? bytesOf(fitting.toString(), column)
-                                                  : BytesOf(fitting, definition);
-        if (bytes.size() <= definition.GetWidth())
+    const std::map<int, QByteArray> all = bytesInTable(values);
+    for (const auto& [column, bytes] : all) {
+        OGRFieldDefn wider(layer.GetLayerDefn()->GetFieldDefn(column));
+        if (bytes.size() <= wider.GetWidth())
             continue;
-        OGRFieldDefn wider(&definition);
         wider.SetWidth(int(bytes.size()));
         if (layer.AlterFieldDefn(column, &wider, ALTER_WIDTH_PRECISION_FLAG) != OGRERR_NONE)
             FailInGdal(path + u" cannot be written"_s);

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <atomic>
 #include <functional>
 #include <set>
 
@@ -19,8 +18,8 @@ class OGRLayer;
 class OgrDataset : public IDataset
 {
 public:
-    /// Opens the file when it is first needed. Another thread may say that it isn't wanted any more.
-    explicit OgrDataset(const QString& path, std::shared_ptr<const std::atomic<bool>> isUnwanted = {});
+    /// Opens the file when it is first needed.
+    explicit OgrDataset(const QString& path);
     ~OgrDataset() override;
 
     DatasetInfo Describe() override;
@@ -77,6 +76,8 @@ private:
     int columnOf(const FieldAttrib& value) const;
     /// The text as the file writes it.
     QByteArray bytesOf(const QString& text, int column) const;
+    /// What a shapefile's table holds for each column. Throws where it has no room.
+    std::map<int, QByteArray> bytesInTable(const std::vector<FieldAttrib>& values) const;
     void setValues(OGRFeature& row, const std::vector<FieldAttrib>& values) const;
     /// Those of a shapefile, each where it stands: GDAL writes whole rows, and rounds the other numbers.
     void replaceValues(int id, const std::vector<FieldAttrib>& values);
@@ -91,7 +92,6 @@ private:
     void makeRoomFor(const RectB& place);
     void makeAnew(const RectB& newRoom, int widened = -1);
 
-    std::shared_ptr<const std::atomic<bool>> unwanted; ///< may be null
     QString path;
     QString state;                        ///< of the files, when they were opened
     std::unique_ptr<QTemporaryDir> aside; ///< holds the copy that is edited
@@ -106,9 +106,9 @@ private:
     int failedWrites = 0;                    ///< before this edit
     int inserted = 0;                        ///< in this edit
     std::set<std::pair<int, int>> changed;   ///< rows and columns
-    bool wasEmpty = false;                   ///< before it
-    bool takesAnyKind = false;               ///< of geometry, until there is a first feature
-    bool isUneven = false;                   ///< a shapefile that can't take new features
+    bool wasEmpty = false;                   ///< before it, but for a shapefile's rows without shapes
+    bool isDamaged = false;                  ///< a shapefile that can't take new features
     RectB room;                              ///< where the file can hold features; not valid: anywhere
+    bool oneByteLetters = false;             ///< in a MapInfo file
     bool oldTexts = false;                   ///< new ones are of code page 936, as those that are there
 };

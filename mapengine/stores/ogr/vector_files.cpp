@@ -98,13 +98,25 @@ QString TableOf(const QString& path)
     return partOf(path, u"dbf"_s);
 }
 
-bool SaysNoEncoding(const QString& path)
+static QString charsetOf(const QString& mapInfo)
 {
     static const QRegularExpression charset(u"\\bcharset\\s+\"?(\\w+)"_s,
                                             QRegularExpression::CaseInsensitiveOption);
-    const QString head = QString::fromLatin1(readFile(path).value_or(QByteArray()));
-    const QString name = charset.match(head).captured(1);
+    return charset.match(QString::fromLatin1(readFile(mapInfo).value_or(QByteArray()))).captured(1);
+}
+
+bool SaysNoEncoding(const QString& path)
+{
+    const QString name = charsetOf(path);
     return name.isEmpty() || name.compare(u"Neutral"_s, Qt::CaseInsensitive) == 0;
+}
+
+bool HasOneByteLetters(const QString& path)
+{
+    static const QRegularExpression oneByte(
+        u"^(ISO8859_\\d+|CodePage\\d+|Windows(Latin\\d|Cyrillic|Greek|Turkish|Hebrew|Arabic))$"_s,
+        QRegularExpression::CaseInsensitiveOption);
+    return charsetOf(path).contains(oneByte);
 }
 
 RectB RoomOf(const QString& path)
@@ -451,18 +463,36 @@ void SayKind(const QString& path, FeatureType kind)
 }
 
 // In the files of shapes and their index
-constexpr int shapesBeginAt = 100, entrySize = 8;
+constexpr int sizeAt = 24, word = 2, shapesBeginAt = 100, entrySize = 8;
 
-bool HasRowForEachShape(const QString& path)
+/// Where GDAL adds what is new, whatever comes behind.
+static qint64 endOf(QFile& file)
 {
+    const QByteArray words = file.seek(sizeAt) ? file.read(4) : QByteArray();
+    return words.size() < 4 ? 0 : qint64(qFromBigEndian<quint32>(words.data())) * word;
+}
+
+/// Where the last shape begins; -1 where there is none.
+static qint64 lastShapeIn(QFile& index)
+{
+    const qint64 entryAt = endOf(index) - entrySize;
+    const QByteArray entry =
+        entryAt >= shapesBeginAt && index.seek(entryAt) ? index.read(entrySize) : QByteArray();
+    return entry.size() < entrySize ? -1 : qint64(qFromBigEndian<quint32>(entry.data())) * word;
+}
+
+bool CanTakeShapes(const QString& path)
+{
+    QFile index(partOf(path, u"shx"_s)), shapes(partOf(path, u"shp"_s));
+    if (!index.open(QIODevice::ReadOnly) || !shapes.open(QIODevice::ReadOnly) ||
+        endOf(shapes) <= lastShapeIn(index))
+        return false;
     const QString table = TableOf(path);
-    const qint64 shapes = (QFileInfo(partOf(path, u"shx"_s)).size() - shapesBeginAt) / entrySize;
-    return table.isEmpty() || DbaseTable(table).RowCount() == shapes;
+    return table.isEmpty() || DbaseTable(table).RowCount() == (endOf(index) - shapesBeginAt) / entrySize;
 }
 
 void RemoveLastRow(const QString& path)
 {
-    constexpr int sizeAt = 24, word = 2;
     const StoreError failed{path + u" cannot be written"_s};
     const auto shorten = [&failed](QFile& file, qint64 size) {
         QByteArray words(4, '\0');
@@ -472,13 +502,11 @@ void RemoveLastRow(const QString& path)
     };
     QFile index(partOf(path, u"shx"_s)), shapes(partOf(path, u"shp"_s));
     const bool isOpen = index.open(QIODevice::ReadWrite) && shapes.open(QIODevice::ReadWrite);
-    const qint64 entryAt = index.size() - entrySize;
-    const QByteArray entry =
-        isOpen && entryAt >= shapesBeginAt && index.seek(entryAt) ? index.read(entrySize) : QByteArray();
-    if (entry.size() < entrySize)
+    const qint64 shapeAt = isOpen ? lastShapeIn(index) : -1;
+    if (shapeAt < 0)
         throw failed;
-    shorten(index, entryAt);
-    shorten(shapes, qint64(qFromBigEndian<quint32>(entry.data())) * word);
+    shorten(index, endOf(index) - entrySize);
+    shorten(shapes, shapeAt);
     if (const QString table = TableOf(path); !table.isEmpty())
         DbaseTable(table, QIODevice::ReadWrite).RemoveLastRow();
 }

@@ -24,6 +24,8 @@ QString StateOfFiles(const QString& path);
 QString TableOf(const QString& path);
 /// Of a MapInfo file, whose texts are then of any.
 bool SaysNoEncoding(const QString& path);
+/// Of a MapInfo file with Western, Russian or similar texts.
+bool HasOneByteLetters(const QString& path);
 /// Where a MapInfo file can hold features; not valid: anywhere.
 RectB RoomOf(const QString& path);
 /// GDAL tells the system of an empty MapInfo file only to who may write: so it gets a copy.
@@ -37,8 +39,9 @@ std::unique_ptr<QTemporaryDir> MakeFiles(const QString& path, const CGeoFeildLis
                                          int geometryType, const RectB& room);
 /// Of a shapefile without shapes, which nobody else may have open; None is any that comes first.
 void SayKind(const QString& path, FeatureType kind);
-/// Whether a shapefile's table has a row for each shape, or there is none: GDAL mixes up new ones otherwise.
-bool HasRowForEachShape(const QString& path);
+/// False for a shapefile whose table hasn't a row for each shape, or whose head says that it ends before its
+/// last one: GDAL would write new features over others.
+bool CanTakeShapes(const QString& path);
 /// Takes back what was added to a shapefile last, which nobody else may have open.
 void RemoveLastRow(const QString& path);
 /// A copy to edit, in a folder beside the files.

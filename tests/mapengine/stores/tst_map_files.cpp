@@ -49,6 +49,7 @@ private slots:
     void textsOfGb2312();
     void oldSpatialiteFiles();
     void refusedShapesCostNoOthers();
+    void largeBlocks();
     void olmuFiles();
     void othersReadOurs();
 
@@ -610,6 +611,20 @@ void MapFilesTest::refusedShapesCostNoOthers()
     QVERIFY2(store->InsertElement(next), qPrintable(store->GetError()));
     QCOMPARE(save(*store), QString());
     QCOMPARE(store->GetAllFeatureId().size(), 2u);
+}
+
+/// A plan may have all that it shows in a single one.
+void MapFilesTest::largeBlocks()
+{
+    constexpr int many = 10'001;
+    const QString path = folder.filePath(u"plan.dxf"_s);
+    QVERIFY(writeFile(path, "0\nSECTION\n2\nHEADER\n0\nENDSEC\n0\nSECTION\n2\nBLOCKS\n0\nBLOCK\n2\nplan\n" +
+                                QByteArray("0\nPOINT\n10\n1\n20\n2\n").repeated(many) +
+                                "0\nENDBLK\n0\nENDSEC\n0\nSECTION\n2\nENTITIES\n0\nDIMENSION\n2\nplan\n"
+                                "0\nENDSEC\n0\nEOF\n"));
+    const auto plan = openDataset(path, {});
+    QVERIFY(plan);
+    QCOMPARE(plan->GetFeatureCount(), many);
 }
 
 void MapFilesTest::olmuFiles()

@@ -26,6 +26,7 @@ private slots:
     void outdatedIndexesAreForgotten();
     void daysAreStored();
     void noNumbersCostNoEdit();
+    void russianTextsFillTheirField();
 
 private:
     /// Says something else in the main file, as GDAL can't.
@@ -159,6 +160,27 @@ void MapInfoEditsTest::noNumbersCostNoEdit()
     CGeoPoint lake({3, 4});
     QVERIFY(lakes->BeginEdit() && lakes->InsertElement(lake));
     QCOMPARE(save(*lakes), QString());
+}
+
+/// Chinese letters take two bytes, theirs one.
+void MapInfoEditsTest::russianTextsFillTheirField()
+{
+    const QString path = folder.filePath(u"cities.tab"_s), moscow = u"Москва"_s;
+    OGRFieldDefn name("name", OFTString);
+    name.SetWidth(int(moscow.size()));
+    FileOfOthers(path, 4326, {&name}).Add({37, 55});
+    declare(path, "WindowsSimpChinese", "WindowsCyrillic");
+    const auto cities = openDataset(path, {});
+    const int city = cities->GetAllFeatureId().at(0);
+    const auto setName = [&](const QString& text) {
+        return cities->UpdateAttribute(city, {{u"name"_s, FeildType::Char, text}});
+    };
+    QVERIFY(cities->BeginEdit() && !setName(moscow + u'!'));
+    QVERIFY2(setName(moscow), qPrintable(cities->GetError()));
+    QCOMPARE(save(*cities), QString());
+    CGeoDataSets rows = openDataset(path, {})->FetchAll();
+    QVERIFY(rows.GetNext());
+    QCOMPARE(rows.GetFeildString(0), moscow);
 }
 
 QTEST_GUILESS_MAIN(MapInfoEditsTest)

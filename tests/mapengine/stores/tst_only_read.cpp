@@ -346,14 +346,19 @@ void OnlyReadTest::endlessDrawings_data()
     QTest::addColumn<QByteArray>("blocks"); // beside one with ten thousand points
     QTest::addColumn<QByteArray>("drawn");
     QTest::addColumn<bool>("opens");
-    const QByteArray named = "0\nDIMENSION\n2\nmany\n", styled = "0\nLEADER\n",
+    const QByteArray named = "0\nDIMENSION\n2\nmany\n", styled = "0\nLEADER\n3\nmany\n",
                      linked = "0\nMULTILEADER\n342\nAB\n", none;
     QTest::newRow("a few") << none << inserted("point", 30) + named + styled + linked << true;
     QTest::newRow("rows and columns") << none << inserted("point", 2300) << false;
     QTest::newRow("blocks in blocks") << none << inserted("many", 30) << false;
     QTest::newRow("nothing in blocks")
         << block("none", none) + block("more", inserted("none", 100)) << inserted("more", 30) << false;
-    QTest::newRow("a block in itself") << block("self", inserted("self", 1)) << inserted("self", 1) << false;
+    QTest::newRow("blocks in themselves")
+        << block("self", inserted("self", 9)) + block("one", inserted("other", 9)) +
+               block("other", inserted("one", 9))
+        << inserted("self", 1) + inserted("one", 1) << true;
+    QTest::newRow("leaders of a city") << none << QByteArray("0\nLEADER\n3\nplain\n").repeated(600) << true;
+    QTest::newRow("many lines") << none << linked + QByteArray("304\nLEADER_LINE{\n").repeated(600) << false;
     QTest::newRow("as nobody writes")
         << none << inserted("many", 30).replace("INSERT", "Insert").replace('\n', '\r') << false;
     QTest::newRow("by name") << none << named.repeated(600) << false;
@@ -371,9 +376,10 @@ void OnlyReadTest::endlessDrawings()
     const auto section = [](const QByteArray& name, const QByteArray& content) {
         return "0\nSECTION\n2\n" + name + '\n' + content + "0\nENDSEC\n";
     };
+    const QByteArray style = "0\nDIMSTYLE\n2\nmany\n341\nAB\n";
     QVERIFY(writeFile(path(u"drawing.dxf"_s),
                       section("HEADER", {}) +
-                          section("TABLES", "0\nTABLE\n2\nDIMSTYLE\n0\nDIMSTYLE\n341\nAB\n0\nENDTAB\n") +
+                          section("TABLES", "0\nTABLE\n2\nDIMSTYLE\n" + style + "0\nENDTAB\n") +
                           section("BLOCKS", block("point", "0\nPOINT\n10\n1\n20\n2\n") +
                                                 block("many", inserted("point", 100), "330\nAB\n") + blocks) +
                           section("ENTITIES", drawn) + "0\nEOF\n"));

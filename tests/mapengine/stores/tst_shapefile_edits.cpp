@@ -36,6 +36,8 @@ private slots:
     void emptyShapesCostNoOthers();
     void oddTablesCostNoEdit_data();
     void oddTablesCostNoEdit();
+    void wrongEndsCostNoEdit_data();
+    void wrongEndsCostNoEdit();
     void tablesWithoutColumnsGrow_data();
     void tablesWithoutColumnsGrow();
     void refusedEditsHideNothing();
@@ -229,6 +231,7 @@ void ShapefileEditsTest::oddTablesCostNoEdit_data()
     QTest::newRow("a row less than shapes") << 1 << 1 << rowSize;
     QTest::newRow("cut") << 2 << 1 << rowSize;
     QTest::newRow("no room for longer rows") << 2 << 2 << longest;
+    QTest::newRow("room for one longer value") << 2 << 2 << longest - 9;
 }
 
 /// GDAL gives new features in them an old place, and spoils all rows when a column becomes wider. What is
@@ -255,18 +258,62 @@ void ShapefileEditsTest::oddTablesCostNoEdit()
     QVERIFY(writeFile(table, content));
 
     const auto posts = openDataset(path, {});
-    CGeoPoint post({5, 2});
-    const FieldAttrib longName = {u"name"_s, FeildType::Char, u"Long Street"_s};
+    constexpr int large = std::numeric_limits<int>::max();
+    CGeoPoint post({2. * large - 1, 2});
+    const FieldAttrib longName = {u"name"_s, FeildType::Char, u"Long Street"_s},
+                      longNumber = {u"number"_s, FeildType::Integer, large};
     QVERIFY(posts->BeginEdit());
-    posts->InsertElement(post, {{u"number"_s, FeildType::Integer, 3}, longName}); // may be refused
+    posts->InsertElement(post, {longNumber, longName}); // may be refused
     posts->UpdateAttribute(0, {longName});
-    QVERIFY(posts->UpdateAttribute(0, {{u"name"_s, FeildType::Char, u"A"_s}}));
+    posts->UpdateAttribute(0, {longNumber});
+    QVERIFY(posts->UpdateAttribute(
+        0, {{u"name"_s, FeildType::Char, u"A"_s}, {u"number"_s, FeildType::Integer, 1}}));
     QCOMPARE(save(*posts), QString());
     CGeoDataSets stored = openDataset(path, {})->FetchAll();
     while (const CFeature* each = stored.GetNext()) {
-        QCOMPARE(each->GetEnvelope().minX, 2 * stored.GetFeildInt(0) - 1);
+        QCOMPARE(each->GetEnvelope().minX, 2. * stored.GetFeildInt(0) - 1);
         QCOMPARE(stored.GetFeildString(1), each->GetGraphID() == 0 ? u"A"_s : QString());
     }
+}
+
+void ShapefileEditsTest::wrongEndsCostNoEdit_data()
+{
+    QTest::addColumn<QString>("ending");
+    QTest::addColumn<int>("end");
+    QTest::addColumn<bool>("isTaken");
+    QTest::newRow("before the last shape") << u"shp"_s << 100 << false;
+    QTest::newRow("before the end of the file") << u"shx"_s << 116 << true;
+}
+
+/// GDAL adds new shapes where the head says that a file ends.
+void ShapefileEditsTest::wrongEndsCostNoEdit()
+{
+    QFETCH(const QString, ending);
+    QFETCH(const int, end);
+    QFETCH(const bool, isTaken);
+    const QString path = folder.filePath(u"gates.shp"_s), part = path.chopped(3) + ending;
+    OGRFieldDefn number("number", OFTInteger);
+    {
+        FileOfOthers gates(path, 4326, {&number});
+        gates.Add({1, 2}, {1});
+        gates.Add({2, 2}, {2});
+    }
+    constexpr int sizeAt = 24, word = 2;
+    QByteArray content = readFile(part).value_or(QByteArray()) + QByteArray(64, '\0');
+    qToBigEndian(quint32(end / word), content.data() + sizeAt);
+    QVERIFY(writeFile(part, content));
+
+    const auto gates = openDataset(path, {});
+    CGeoPoint gate({3, 2});
+    QVERIFY(gates->BeginEdit());
+    QCOMPARE(gates->InsertElement(gate, {{u"number"_s, FeildType::Integer, 3}}), isTaken);
+    QVERIFY(gates->UpdateAttribute(0, {{u"number"_s, FeildType::Integer, 1}}));
+    QCOMPARE(save(*gates), QString());
+    CGeoDataSets stored = openDataset(path, {})->FetchAll();
+    int count = 0;
+    for (; const CFeature* each = stored.GetNext(); ++count)
+        QCOMPARE(each->GetEnvelope().minX, double(stored.GetFeildInt(0)));
+    QCOMPARE(count, isTaken ? 3 : 2);
 }
 
 void ShapefileEditsTest::tablesWithoutColumnsGrow_data()

@@ -10,6 +10,7 @@
 #include "mapengine/map/core/log_center.h"
 #include "mapengine/map/core/map_context.h"
 #include "mapengine/map/themes/point_theme.h"
+#include "mapengine/stores/ogr/ogr_dataset.h"
 #include "mapengine/stores/postgis/pq_connection.h"
 #include "mapengine/stores/sqlite/sqlite_connection.h"
 #include "tests/mapengine/map_host_window.h"
@@ -28,6 +29,7 @@ private slots:
     void editsComeBack();
     void stoppedQueriesFail();
     void droppedQueriesEndBetweenStatements();
+    void droppedFilesAreLeft();
     void pointsTakeNobodysPlace();
     void busyFilesCanBeRead();
 };
@@ -225,6 +227,27 @@ void SilentStoreTest::droppedQueriesEndBetweenStatements()
         }));
         QCOMPARE(answer, 1);
     }
+}
+
+/// Views in files that GDAL reads may be endless, too.
+void SilentStoreTest::droppedFilesAreLeft()
+{
+    const QTemporaryDir folder;
+    const QString path = folder.filePath(u"endless.sqlite"_s);
+    SqliteConnection(path, SqliteConnection::Mode::Create)
+        .Execute(u"CREATE VIEW a AS WITH RECURSIVE c(x) AS (SELECT 1 UNION ALL SELECT x+1 FROM c) "
+                 "SELECT count(*) FROM c"_s);
+    std::promise<void> running;
+    StoreThread thread([] {});
+    const auto task = thread.Post([&](StoreThread::Task&) {
+        running.set_value();
+        OgrDataset(path).Describe();
+        return true;
+    });
+    running.get_future().wait();
+    QTest::qWait(100);
+    thread.Drop(task);
+    QVERIFY(thread.Run([](StoreThread::Task&) { return true; }));
 }
 
 /// Themes wait for all of their points, however long it takes.

@@ -198,8 +198,9 @@ void StoreCopiesTest::copiesCostNoEdit()
         QTRY_VERIFY(result);
         QCOMPARE(result->copied, 1);
         QVERIFY(trees->BeginEdit() && trees->InsertElement(tree));
-        QCOMPARE(save(*trees), QString());
-        QCOMPARE(trees->GetAllFeatureId().size(), 3u);
+        trees->CommitEdit(); // which still goes on
+        QCOMPARE(copy(*trees, *trees).copied, 3);
+        QCOMPARE(trees->GetAllFeatureId().size(), 6u);
     }
 }
 

@@ -184,6 +184,9 @@ void FirmwarePageTest::saysWhatBecameOfEach()
     page.platform.pushUpgrade(page.deviceOf(6), 4, 41);
     QTRY_COMPARE(page.text(6, 3), LoadText(600) + u"41%"_s);
     QCOMPARE(page.text(5, 3), LoadText(605));
+    // Nor is there anything to cancel any more when the end was missed.
+    upgrades.cancel(6);
+    QTRY_COMPARE(page.text(6, 3), LoadText(597));
 }
 
 void FirmwarePageTest::hearsOfWhatItMissed()
@@ -284,6 +287,16 @@ void FirmwarePageTest::tellsWhatFailsUnseen()
     QTRY_COMPARE(failures.size(), devices);
     QCOMPARE(failures[0].text(), LoadText(2101));
 
+    // Some were still to tell whether the firmware is for them, and never do.
+    page.tickAll(false);
+    page.platform.reply("GetPuUpgradeInfo", {.code = 1}, int(devices));
+    page.tickAll(true);
+    page.upgrades().choose({.folder = u"VR4"_s, .file = {}});
+    page.press(595);
+    QCOMPARE(page.app.deliveries.names(Deliveries::End::Session).size(), page.rows());
+    QTRY_COMPARE(failures.size(), 2 * devices);
+    page.upgrades().choose({});
+
     // The operator logs out: that ends the wait for an answer.
     page.platform.reply("PUUpgrade", {.silent = true});
     const size_t before = page.platform.received("PUUpgrade").size();
@@ -292,7 +305,7 @@ void FirmwarePageTest::tellsWhatFailsUnseen()
     CancelWaitting(page.app.library);
     QTRY_COMPARE(page.count(2100), page.rows());
     page.page.ResetContent();
-    QCOMPARE(failures.size(), 2 * devices);
+    QCOMPARE(failures.size(), 3 * devices);
 }
 
 void FirmwarePageTest::restartsMayNeverEnd()

@@ -211,10 +211,18 @@ void PlaybackTest::clipsAndSnapshotsAreKept()
     QVERIFY(!button->IsSelected() && !isSaving() && QFileInfo(path).size() > 10'000);
 
     // One that can't be written is told of, not called saved.
-    recorded.app.settings.CutRecord = u"/dev/null"_s;
+    const QString folder = std::exchange(recorded.app.settings.CutRecord, u"/dev/null"_s);
     recorded.press(CToolbarPlayBack::Clip);
     QTRY_COMPARE(recorded.app.failures.unread().size(), 1);
     QVERIFY(recorded.app.failures.unread()[0].text().contains(LoadText(1516)) && !button->IsSelected());
+
+    // One that ends with the page, too, is told as its camera's.
+    recorded.app.settings.CutRecord = folder;
+    recorded.press(CToolbarPlayBack::Clip);
+    QVERIFY(QDir(QFileInfo(channel.clip()).path()).removeRecursively());
+    page.ClosePage();
+    QTRY_COMPARE(recorded.app.failures.unread().size(), 2);
+    QCOMPARE(recorded.app.failures.unread()[1].subject(), recorded.cameras.front().GUName);
 }
 
 void PlaybackTest::downloadsSayHowTheyEnd()

@@ -99,7 +99,7 @@ void FailuresTest::textsFollowTheLanguage()
     UpgradeList upgrades(client.app);
     upgrades.add({vehicle.PUID});
     upgrades.upgradeAll();
-    client.app.deliveries.withdraw();
+    emit client.app.deliveries.withdrawn();
     client.app.devices.SetDeviceState(vehicle.PUID, false);
     client.app.lockOrders.give(LockOrder::Kind::Unseal, {{vehicle.PUID}}, 1);
     const std::vector<Failure>& failures = client.app.failures.unread();
