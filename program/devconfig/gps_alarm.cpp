@@ -91,11 +91,15 @@ bool TerminalPage::check()
 /// A watch is off while its limits are 0. One that was switched off must not come back with half of them.
 EditedRecord<CarFunSet>::Check TerminalPage::checkOfBoth() const
 {
-    return [](const CarFunSet& now, const CarFunSet& next) {
+    return [](const CarFunSet& now, CarFunSet& next) {
         constexpr quint32 isSwitchedOff = 2774;
         const bool speeding = now.MaxSpeed == 0 && next.MaxSpeed != 0 && next.MaxSpeedSecond == 0;
         const bool tired = now.TireMinute == 0 && next.TireMinute != 0 &&
                            (next.TireRestMinute == 0 || next.TireAlarmFrequencyMinute == 0);
+        if (speeding)
+            next.MaxSpeed = 0;
+        if (tired)
+            next.TireMinute = 0;
         return speeding || tired ? isSwitchedOff : 0;
     };
 }

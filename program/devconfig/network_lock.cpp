@@ -166,9 +166,10 @@ bool CNetworkLock::check()
     bool isGood = true;
     for (size_t place = 0; place < rows.size(); ++place) {
         const ELockEntry& lock = values.places[place];
+        const bool isMissing = lock.LockFlag && lock.LockId.isEmpty();
         // What the controller itself told stays.
-        const bool isMissing = lock.LockFlag && lock.LockId.isEmpty() && lock != told().places[place];
-        const bool isRight = !isMissing && isPossible(values.places, lock.LockId);
+        const bool isRight =
+            lock == told().places[place] || (!isMissing && isPossible(values.places, lock.LockId));
         Theme::setLook(rows[place].id, isRight ? Theme::Look::Normal : Theme::Look::Error);
         isGood = isGood && isRight;
     }

@@ -152,14 +152,19 @@ void CAdvancedMainTain::valuesShown()
     form.setRowVisible(day, day->count() > 1);
 }
 
-/// Weeks have other days than months.
+/// Weeks have other days than months: theirs or the first stands in for the operator's.
 EditedRecord<MaintainSet>::Check CAdvancedMainTain::checkOfBoth() const
 {
-    return [](const MaintainSet& now, const MaintainSet& next) {
+    return [](const MaintainSet& now, MaintainSet& next) -> quint32 {
         const auto fits = [](const MaintainSet& set) {
             const bool isOfMonth = set.maintainperiod2 >= daysOfWeek;
             return set.maintainperiod1 == (isOfMonth ? monthly : weekly) || set.maintainperiod1 < weekly;
         };
-        return fits(now) && !fits(next) ? RelatedWasChanged : 0;
+        if (!fits(now) || fits(next))
+            return 0;
+        next.maintainperiod2 = now.maintainperiod2;
+        if (!fits(next))
+            next.maintainperiod2 = next.maintainperiod1 == monthly ? daysOfWeek : 0;
+        return RelatedWasChanged;
     };
 }

@@ -20,10 +20,13 @@ namespace {
 constexpr int codeColumn = 2;
 constexpr size_t mostStations = 150;
 
-/// With stations only where they count, in the order of their codes.
+/// As the window shows it: with a mode that it has, and with stations only where they count, in the order of
+/// their codes.
 Answer<StationAssignment> readAssignment(LibInstance& library, const VideoRequest& vehicle)
 {
     Answer<StationAssignment> answer = GetPuMapGasStation(library, vehicle);
+    if (answer->mode < UnsealMode::ByPlatform || answer->mode > UnsealMode::AtStations)
+        answer.value.mode = UnsealMode::ByPlatform;
     if (answer->mode != UnsealMode::AtStations)
         answer.value.stations.clear();
     std::ranges::sort(answer.value.stations);
@@ -146,9 +149,8 @@ void CVehicleRoutingTable::LoadAssignment()
                           return;
                       }
                       showStations(answer->stations);
-                      if (answer->mode >= UnsealMode::ByPlatform && answer->mode <= UnsealMode::AtStations)
-                          setMode(answer->mode);
-                      record.read(shown());
+                      setMode(answer->mode);
+                      record.read(*answer);
                       assignment->setEnabled(true);
                       applyButton->setEnabled(true);
                       status->clear();
@@ -196,12 +198,25 @@ void CVehicleRoutingTable::showStations(const std::vector<QString>& codes)
     }
 }
 
-void CVehicleRoutingTable::assignChecked()
+/// What the list would have with the stations that are ticked.
+std::vector<QString> CVehicleRoutingTable::chosen() const
 {
     std::vector<QString> codes = listed();
     std::erase_if(codes, [this](const QString& code) { return app.stations.FindStation(code).has_value(); });
     std::ranges::copy(tree->stations().checked(), std::back_inserter(codes));
-    showStations(codes);
+    return codes;
+}
+
+void CVehicleRoutingTable::assignChecked()
+{
+    showStations(chosen());
+}
+
+/// Stations are ticked, here or there, but were not moved yet.
+bool CVehicleRoutingTable::isChoosing() const
+{
+    return mode == UnsealMode::AtStations &&
+           (!std::ranges::is_permutation(chosen(), listed()) || !assigned->checkedRows().empty());
 }
 
 void CVehicleRoutingTable::removeChecked()
@@ -244,7 +259,8 @@ bool CVehicleRoutingTable::apply()
                         if (number == latest)
                             return applied(order);
                         // The operator has gone on. What was read meanwhile may be older.
-                        if (!latest && isVisible() && vehicle.PUID == to.PUID && !isChanged())
+                        const bool isShown = !latest && isVisible() && vehicle.PUID == to.PUID;
+                        if (isShown && !isChanged() && !isChoosing())
                             LoadAssignment();
                         if (order.isDone())
                             app.ShowNote(NoteKind::Notice, to.PUName + u'\n' + LoadText(1057));

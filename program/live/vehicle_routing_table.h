@@ -39,6 +39,8 @@ private:
     StationAssignment shown() const;
     bool isChanged() const;
     bool mayClose();
+    std::vector<QString> chosen() const;
+    bool isChoosing() const;
     void assignChecked();
     void removeChecked();
     /// False, and the window tells why, when this can't be what a vehicle has.

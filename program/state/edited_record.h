@@ -22,8 +22,8 @@ public:
     using Get = std::function<Answer<Record>()>;
     using Set = std::function<KestriloResult(const Record&)>;
     /// What is held now, and what would be with the operator's changes in it: the text that tells why that
-    /// can't be, or 0.
-    using Check = std::function<quint32(const Record& now, const Record& next)>;
+    /// can't be, or 0. Where his value can only give way, the check puts in another one, for him to see.
+    using Check = std::function<quint32(const Record& now, Record& next)>;
 
     /// It was read anew; what the operator changed before is forgotten.
     void read(const Record& record)
@@ -38,6 +38,7 @@ public:
     /// record before, and again when nobody answers. What can't be read is set whole.
     Orders::Work set(const Get& get, const Set& send, const Check& check = {})
     {
+        checkOfBoth = check;
         held = std::make_shared<std::optional<Record>>();
         const auto work = [get, send, check, seen = seen, wanted = values, held = held] {
             return get ? change(get, send, check, seen, wanted, *held)
@@ -66,6 +67,8 @@ public:
         read(now);
         for (const Record& earlier : before)
             applyChanges(values, earlier, wanted);
+        if (hasOthers && checkOfBoth)
+            checkOfBoth(stored, values);
         return hasOthers;
     }
 
@@ -122,5 +125,6 @@ private:
     Record stored{};          ///< what counts as unchanged
     Record sent{};            ///< by the latest order
     std::vector<Record> seen; ///< what may be held: what was read last, and what was sent since
+    Check checkOfBoth;        ///< of the latest order
     std::shared_ptr<std::optional<Record>> held; ///< after the latest order, as far as it is known
 };

@@ -76,6 +76,7 @@ private slots:
     void initTestCase() { Theme::apply(); }
     void changesWhatTheOperatorChanges();
     void keepsLimitsWithinReason();
+    void othersSwitchAWatchOff();
     void saysWhyNothingWasSaved();
     void exchangesLocks();
     void putsNoLockAtTwoPlaces();
@@ -212,6 +213,32 @@ void TerminalPageTest::keepsLimitsWithinReason()
         QVERIFY2(sent.contains('&' + name + "=0&"), sent);
 }
 
+void TerminalPageTest::othersSwitchAWatchOff()
+{
+    Office office;
+    const VideoRequest vehicle = office.vehicle(0);
+    CarFunSet theirs = *GetCarParam(office.app.library, vehicle);
+    theirs.MaxSpeed = theirs.MaxSpeedSecond = 80;
+    QCOMPARE(SetCarParam(office.app.library, vehicle, theirs), KestriloResult::Ok);
+    CGpsAlarm page(office.app);
+    page.show();
+    open(page, vehicle);
+    auto save = find<QPushButton>(page, 504);
+    QTRY_VERIFY(save->isEnabled());
+    theirs.MaxSpeed = theirs.MaxSpeedSecond = 0;
+    QCOMPARE(SetCarParam(office.app.library, vehicle, theirs), KestriloResult::Ok);
+
+    type(page, 500, u"90"_s);
+    auto* terminal = page.findChild<TerminalPage*>();
+    for (const bool isRefused : {true, false}) {
+        save->click();
+        QTRY_VERIFY(save->isEnabled());
+        QCOMPARE(terminal->status().endsWith(LoadText(2774)), isRefused);
+        QVERIFY(!find<QCheckBox>(page, 499)->isChecked());
+    }
+    QVERIFY(*GetCarParam(office.app.library, vehicle) == theirs);
+}
+
 void TerminalPageTest::saysWhyNothingWasSaved()
 {
     Office office;
@@ -321,15 +348,16 @@ void TerminalPageTest::putsNoLockAtTwoPlaces()
     QTRY_VERIFY(page.canSet() && !page.hasFailed());
 }
 
-/// A controller that tells of three places, of one by its order, and of locks that only the end of their ids
-/// tells apart.
+/// A controller that tells of some places, of one by its order, of locks that only the end of their ids tells
+/// apart, and of places without a lock.
 void TerminalPageTest::keepsLocksApart()
 {
     Office office;
     const QByteArray told = "<videoId Id=\"0\"><LockFlag>1</LockFlag><LockId>A1000123</LockId></videoId>"
                             "<videoId><LockFlag>1</LockFlag><LockId>A1000124</LockId></videoId>"
-                            "<videoId Id=\"2\"><LockFlag>1</LockFlag><LockId>A10003</LockId></videoId>";
-    office.platform.reply("GetELockSet", {.document = "<CH Num=\"3\">" + told + "</CH>"});
+                            "<videoId Id=\"2\"><LockFlag>1</LockFlag><LockId>A10003</LockId></videoId>"
+                            "<videoId Id=\"3\"><LockFlag>0</LockFlag><LockId>000000</LockId></videoId>";
+    office.platform.reply("GetELockSet", {.document = "<CH Num=\"4\">" + told + "</CH>"});
     CNetworkLock page(office.app);
     page.setDevice(office.vehicle(0));
     page.show();

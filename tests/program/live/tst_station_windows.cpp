@@ -115,6 +115,8 @@ private slots:
     void keepWhatTheVehicleHas();
     void refuseTooManyOrNone();
     void aWindowOpenedAgainShowsWhatWasSaved();
+    void ticksStayWhenAnEarlierOrderEnds();
+    void unknownModesAreReplaced();
     void othersChooseWhoUnseals();
     void askBeforeChangesAreLost();
     void stayWhenThePlatformIsCutOff();
@@ -237,6 +239,42 @@ void StationWindowsTest::aWindowOpenedAgainShowsWhatWasSaved()
     const Table last(page, 0);
     chooseOperator(last);
     QTRY_VERIFY(last.says(LoadText(1057)));
+}
+
+void StationWindowsTest::ticksStayWhenAnEarlierOrderEnds()
+{
+    Page page;
+    page.loadStations();
+    const StationAssignment given{UnsealMode::AtStations, {u"GS0001"_s}};
+    QCOMPARE(SetPuMapGasStation(page.app.library, page.vehicle(0), given), KestriloResult::Ok);
+    QSignalSpy ended(&page.app, &CDunmarrowApp::note);
+    {
+        const Table table(page, 0);
+        table.tick(u"GS0002"_s);
+        table.assign();
+        page.platform.reply("SETPuMapGasStation", {.delay = 1s}, 1);
+        table.apply->click();
+        QVERIFY(table.window->close());
+    }
+    const Table again(page, 0);
+    again.tick(u"GS0003"_s);
+    QVERIFY(ended.empty() && ended.wait());
+    again.assign();
+    again.apply->click();
+    QTRY_VERIFY(again.says(LoadText(1057)));
+    QCOMPARE(again.listed(), (Codes{u"GS0001"_s, u"GS0002"_s, u"GS0003"_s}));
+}
+
+/// The window shows another one then, and sets that.
+void StationWindowsTest::unknownModesAreReplaced()
+{
+    Page page;
+    page.loadStations();
+    page.platform.reply("GETPuMapGasStation", {.document = "<AuthMode>0</AuthMode>"});
+    const Table table(page, 0);
+    table.apply->click();
+    QTRY_VERIFY(table.says(LoadText(1057)));
+    QVERIFY(page.platform.received("SETPuMapGasStation").at(0).bytes.contains("<AuthMode>1<"));
 }
 
 void StationWindowsTest::othersChooseWhoUnseals()
