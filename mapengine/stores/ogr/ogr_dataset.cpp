@@ -91,7 +91,8 @@ void OgrDataset::open()
         while (const Row row = Row(layer.GetNextFeature()))
             stride = std::max(stride, int(std::min<GIntBig>(row->GetFID(), 1 << 24)) + 1);
     }
-    state = now;
+    if (aside || !StoreThread::IsUnwanted()) // else queries have ended early: the next search opens it anew
+        state = now;
 }
 
 bool OgrDataset::hasOldTexts() const
