@@ -91,7 +91,8 @@ void OgrDataset::open()
         while (const Row row = Row(layer.GetNextFeature()))
             stride = std::max(stride, int(std::min<GIntBig>(row->GetFID(), 1 << 24)) + 1);
     }
-    state = now;
+    if (aside || !StoreThread::IsUnwanted()) // else queries have ended early: the next search opens it anew
+        state = now;
 }
 
 bool OgrDataset::hasOldTexts() const
@@ -323,6 +324,11 @@ int OgrDataset::columnOf(const FieldAttrib& value) const
     return column;
 }
 
+qsizetype OgrDataset::sizeInMapInfo(const QString& text) const
+{
+    return oneByteLetters ? text.size() : toGbk(text).size();
+}
+
 QByteArray OgrDataset::bytesOf(const QString& text, int column) const
 {
     const CFeildDef& field = fields[size_t(column)];
@@ -338,8 +344,7 @@ QByteArray OgrDataset::bytesOf(const QString& text, int column) const
         throw StoreError{u"%1: the file has no letters for \"%2\""_s.arg(field.name, text)};
     // Shapefiles widen the field; MapInfo files would cut the text.
     const bool isCut = IsMapInfo(path) && field.type == FeildType::Char && field.declaredLength > 0;
-    const qsizetype size = oneByteLetters ? text.size() : IsMapInfo(path) ? toGbk(text).size() : bytes.size();
-    if (size > (isCut ? field.declaredLength : longestText))
+    if ((IsMapInfo(path) ? sizeInMapInfo(text) : bytes.size()) > (isCut ? field.declaredLength : longestText))
         throw StoreError{u"%1: the text is too long"_s.arg(field.name)};
     return bytes;
 }
@@ -436,7 +441,7 @@ void OgrDataset::makeFitFor(const CFeature& feature, const std::vector<FieldAttr
         if (column < 0 || fields[size_t(column)].type != FeildType::Char)
             continue;
         const CFeildDef& field = fields[size_t(column)];
-        const qsizetype size = toGbk(FitValue(value.value, field).toString()).size();
+        const qsizetype size = sizeInMapInfo(FitValue(value.value, field).toString());
         if (size > field.declaredLength && size <= longestText)
             makeAnew(room, column);
     }

@@ -74,6 +74,7 @@ private:
     Row find(int id, int& layerIndex) const;
     CGeoFeildList readFields() const;
     int columnOf(const FieldAttrib& value) const;
+    qsizetype sizeInMapInfo(const QString& text) const;
     /// The text as the file writes it.
     QByteArray bytesOf(const QString& text, int column) const;
     /// What a shapefile's table holds for each column. Throws where it has no room.

@@ -465,27 +465,34 @@ void SayKind(const QString& path, FeatureType kind)
 // In the files of shapes and their index
 constexpr int sizeAt = 24, word = 2, shapesBeginAt = 100, entrySize = 8;
 
-/// Where GDAL adds what is new, whatever comes behind.
-static qint64 endOf(QFile& file)
+/// A place or a size in bytes; 0 where the file has ended.
+static qint64 bytesSaidAt(qint64 place, QFile& file)
 {
-    const QByteArray words = file.seek(sizeAt) ? file.read(4) : QByteArray();
+    const QByteArray words = file.seek(place) ? file.read(4) : QByteArray();
     return words.size() < 4 ? 0 : qint64(qFromBigEndian<quint32>(words.data())) * word;
 }
 
-/// Where the last shape begins; -1 where there is none.
+/// Where GDAL adds what is new, whatever comes behind.
+static qint64 endOf(QFile& file)
+{
+    return bytesSaidAt(sizeAt, file);
+}
+
+/// Where the last shape begins; 0 where there is none.
 static qint64 lastShapeIn(QFile& index)
 {
     const qint64 entryAt = endOf(index) - entrySize;
-    const QByteArray entry =
-        entryAt >= shapesBeginAt && index.seek(entryAt) ? index.read(entrySize) : QByteArray();
-    return entry.size() < entrySize ? -1 : qint64(qFromBigEndian<quint32>(entry.data())) * word;
+    return entryAt < shapesBeginAt ? 0 : bytesSaidAt(entryAt, index);
 }
 
 bool CanTakeShapes(const QString& path)
 {
     QFile index(partOf(path, u"shx"_s)), shapes(partOf(path, u"shp"_s));
-    if (!index.open(QIODevice::ReadOnly) || !shapes.open(QIODevice::ReadOnly) ||
-        endOf(shapes) <= lastShapeIn(index))
+    if (!index.open(QIODevice::ReadOnly) || !shapes.open(QIODevice::ReadOnly))
+        return false;
+    constexpr int headSize = 8; // of a shape: its number and size, which some indexes say wrong
+    const qint64 last = lastShapeIn(index);
+    if (endOf(shapes) < (last ? last + headSize + bytesSaidAt(last + 4, shapes) : shapesBeginAt))
         return false;
     const QString table = TableOf(path);
     return table.isEmpty() || DbaseTable(table).RowCount() == (endOf(index) - shapesBeginAt) / entrySize;
@@ -502,8 +509,8 @@ void RemoveLastRow(const QString& path)
     };
     QFile index(partOf(path, u"shx"_s)), shapes(partOf(path, u"shp"_s));
     const bool isOpen = index.open(QIODevice::ReadWrite) && shapes.open(QIODevice::ReadWrite);
-    const qint64 shapeAt = isOpen ? lastShapeIn(index) : -1;
-    if (shapeAt < 0)
+    const qint64 shapeAt = isOpen ? lastShapeIn(index) : 0;
+    if (shapeAt == 0)
         throw failed;
     shorten(index, endOf(index) - entrySize);
     shorten(shapes, shapeAt);

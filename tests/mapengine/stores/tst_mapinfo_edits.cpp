@@ -27,6 +27,7 @@ private slots:
     void daysAreStored();
     void noNumbersCostNoEdit();
     void russianTextsFillTheirField();
+    void emptyFilesKeepTheirLetters();
 
 private:
     /// Says something else in the main file, as GDAL can't.
@@ -181,6 +182,24 @@ void MapInfoEditsTest::russianTextsFillTheirField()
     CGeoDataSets rows = openDataset(path, {})->FetchAll();
     QVERIFY(rows.GetNext());
     QCOMPARE(rows.GetFeildString(0), moscow);
+}
+
+/// One that is made anew for longer texts has Chinese letters, and not all of the Western ones.
+void MapInfoEditsTest::emptyFilesKeepTheirLetters()
+{
+    const QString path = folder.filePath(u"cafes.tab"_s);
+    QCOMPARE(CGeoDataProvider::CreateDataset(path, {}, {makeFeild(u"name"_s, FeildType::Char, 4)}, {},
+                                             FeatureType::Point),
+             QString());
+    declare(path, "WindowsSimpChinese", "WindowsLatin1");
+    const auto cafes = openDataset(path, {});
+    QVERIFY(cafes->BeginEdit());
+    for (const QString& text : {u"Café"_s, u"Año"_s}) {
+        CGeoPoint cafe({2, 48});
+        QVERIFY2(cafes->InsertElement(cafe, {{u"name"_s, FeildType::Char, text}}),
+                 qPrintable(cafes->GetError()));
+    }
+    QCOMPARE(save(*cafes), QString());
 }
 
 QTEST_GUILESS_MAIN(MapInfoEditsTest)

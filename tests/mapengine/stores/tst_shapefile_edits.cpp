@@ -282,6 +282,7 @@ void ShapefileEditsTest::wrongEndsCostNoEdit_data()
     QTest::addColumn<int>("end");
     QTest::addColumn<bool>("isTaken");
     QTest::newRow("before the last shape") << u"shp"_s << 100 << false;
+    QTest::newRow("within the last shape") << u"shp"_s << 140 << false;
     QTest::newRow("before the end of the file") << u"shx"_s << 116 << true;
 }
 

@@ -30,6 +30,7 @@ private slots:
     void stoppedQueriesFail();
     void droppedQueriesEndBetweenStatements();
     void droppedFilesAreLeft();
+    void droppedFilesAreReadAnew();
     void pointsTakeNobodysPlace();
     void busyFilesCanBeRead();
 };
@@ -248,6 +249,50 @@ void SilentStoreTest::droppedFilesAreLeft()
     QTest::qWait(100);
     thread.Drop(task);
     QVERIFY(thread.Run([](StoreThread::Task&) { return true; }));
+}
+
+/// A file that others have changed is opened by the next search, which may be dropped meanwhile.
+void SilentStoreTest::droppedFilesAreReadAnew()
+{
+    struct Ids : IRowSink
+    {
+        void Begin(const CGeoFeildList&) override {}
+        bool Add(FoundRow row) override { return found.insert(row.id).second; }
+        std::set<int> found;
+    };
+    constexpr int many = 20'000; // in each layer
+    const QTemporaryDir folder;
+    const QString path = folder.filePath(u"layers.sqlite"_s);
+    SqliteConnection file(path, SqliteConnection::Mode::Create);
+    for (const QString& layer : {u"a"_s, u"b"_s}) {
+        file.Execute(u"CREATE TABLE %1 AS WITH RECURSIVE c(x) AS (SELECT 1 UNION ALL SELECT x+1 FROM c "
+                     "LIMIT %2) SELECT x FROM c"_s.arg(layer)
+                         .arg(many));
+    }
+    OgrDataset dataset(path);
+    dataset.Describe();
+    file.Execute(u"CREATE TABLE c AS SELECT * FROM a"_s);
+
+    DatasetQuery all;
+    all.withShapes = false;
+    StoreThread thread([] {});
+    std::promise<void> running;
+    const auto task = thread.Post([&](StoreThread::Task& task) {
+        running.set_value();
+        while (!task.IsDropped())
+            task.Sleep(longestWait);
+        Ids ids;
+        dataset.Find(all, ids);
+        return true;
+    });
+    running.get_future().wait();
+    thread.Drop(task);
+    Ids ids;
+    QVERIFY(thread.Run([&](StoreThread::Task&) {
+        dataset.Find(all, ids);
+        return true;
+    }));
+    QCOMPARE(ids.found.size(), size_t(3 * many));
 }
 
 /// Themes wait for all of their points, however long it takes.
