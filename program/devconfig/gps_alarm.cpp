@@ -98,8 +98,11 @@ EditedRecord<CarFunSet>::Check TerminalPage::checkOfBoth() const
                            (next.TireRestMinute == 0 || next.TireAlarmFrequencyMinute == 0);
         if (speeding)
             next.MaxSpeed = 0;
-        if (tired)
+        if (tired) {
             next.TireMinute = 0;
+            next.TireRestMinute = now.TireRestMinute;
+            next.TireAlarmFrequencyMinute = now.TireAlarmFrequencyMinute;
+        }
         return speeding || tired ? isSwitchedOff : 0;
     };
 }

@@ -208,7 +208,7 @@ void UpgradeList::refresh()
 void UpgradeList::take(UpgradeDeviceStatus& status, const Answer<PuUpgradeQuery_t>& answer, bool isRecent)
 {
     changed();
-    const bool isMeant = std::exchange(status.meant, nullptr) != nullptr;
+    const bool isMeant = isRecent && std::exchange(status.meant, nullptr);
     if (!answer) {
         status.isAwaited |= isMeant;
         if (isRecent && (status.isUnderWay() || status.step == UpgradeStep::Querying))
@@ -283,6 +283,7 @@ void UpgradeList::order(UpgradeDeviceStatus& status)
     if (!status.device.State || !status.mayUpgrade() || status.isUnderWay() ||
         status.step == UpgradeStep::Waiting)
         return;
+    status.meant.reset();
     status.step = UpgradeStep::Waiting;
     status.percent = 0;
     status.isAwaited = true;

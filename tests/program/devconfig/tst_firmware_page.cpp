@@ -115,6 +115,7 @@ private slots:
     void untickedVehiclesGetNothing();
     void loggingOutKeepsOrdersBack();
     void tellsWhatFailsUnseen();
+    void earlierAnswersEndNoWait();
     void restartsMayNeverEnd();
     void onlyThoseWhoMayUpgrade();
     void keepsThePasswordSecret();
@@ -306,6 +307,24 @@ void FirmwarePageTest::tellsWhatFailsUnseen()
     QTRY_COMPARE(page.count(2100), page.rows());
     page.page.ResetContent();
     QCOMPARE(failures.size(), 3 * devices);
+}
+
+/// Devices are asked once more, after an order that was taken back, before they have told their type.
+void FirmwarePageTest::earlierAnswersEndNoWait()
+{
+    Page page(4, false);
+    page.tickAll(false);
+    for (const QByteArray request : {"GetPuUpgradeInfo", "GetPURegCMUInfo"})
+        page.platform.reply(request, {.delay = 500ms});
+    page.tickAll(true);
+    UpgradeList& upgrades = page.upgrades();
+    upgrades.upgrade(0);
+    upgrades.cancel(0);
+    upgrades.refresh();
+    upgrades.choose({.folder = page.platform.firmwareType(page.deviceOf(0)), .file = {}});
+    page.platform.reply("PUUpgrade", {.code = 1});
+    page.press(595);
+    QTRY_COMPARE(page.text(0, 3), LoadText(2101));
 }
 
 void FirmwarePageTest::restartsMayNeverEnd()

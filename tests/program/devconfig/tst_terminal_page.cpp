@@ -219,6 +219,7 @@ void TerminalPageTest::othersSwitchAWatchOff()
     const VideoRequest vehicle = office.vehicle(0);
     CarFunSet theirs = *GetCarParam(office.app.library, vehicle);
     theirs.MaxSpeed = theirs.MaxSpeedSecond = 80;
+    theirs.TireMinute = theirs.TireRestMinute = theirs.TireAlarmFrequencyMinute = 80;
     QCOMPARE(SetCarParam(office.app.library, vehicle, theirs), KestriloResult::Ok);
     CGpsAlarm page(office.app);
     page.show();
@@ -226,15 +227,17 @@ void TerminalPageTest::othersSwitchAWatchOff()
     auto save = find<QPushButton>(page, 504);
     QTRY_VERIFY(save->isEnabled());
     theirs.MaxSpeed = theirs.MaxSpeedSecond = 0;
+    theirs.TireMinute = theirs.TireRestMinute = theirs.TireAlarmFrequencyMinute = 0;
     QCOMPARE(SetCarParam(office.app.library, vehicle, theirs), KestriloResult::Ok);
 
-    type(page, 500, u"90"_s);
+    for (const quint32 limit : {500, 503, 509})
+        type(page, limit, u"90"_s);
     auto* terminal = page.findChild<TerminalPage*>();
     for (const bool isRefused : {true, false}) {
         save->click();
         QTRY_VERIFY(save->isEnabled());
         QCOMPARE(terminal->status().endsWith(LoadText(2774)), isRefused);
-        QVERIFY(!find<QCheckBox>(page, 499)->isChecked());
+        QVERIFY(!find<QCheckBox>(page, 499)->isChecked() && !find<QCheckBox>(page, 502)->isChecked());
     }
     QVERIFY(*GetCarParam(office.app.library, vehicle) == theirs);
 }
