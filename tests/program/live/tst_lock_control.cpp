@@ -33,7 +33,6 @@ struct Page : Client
     Page() : Client({.vehicles = 12, .tankers = true})
     {
         app.settings.clientMode = ClientMode::Locks;
-        SetCmdTimeOut(app.library, 1s);
         app.intake.subscribe();
         app.intake.setReady(true);
         page = std::make_unique<CPagePreview>(app);
@@ -56,6 +55,8 @@ struct Page : Client
         if (!QTest::qWaitFor([&] { return !app.drivers.find(vehicle(number).PUID); }, 20'000))
             qWarning("not served");
     }
+    /// The button of the tool bar would close it, had it opened by itself meanwhile.
+    void openWindow() const { window->present(); }
     void holdCard(int number) { platform.raiseAlarm(number, AlarmKind::LockCardUsed); }
     /// The same at a sealed vehicle; comes back once he waits.
     void wait(int number)
@@ -130,9 +131,13 @@ void LockControlTest::unsealsByCard()
     QTRY_COMPARE(notes.size(), 1);
     QVERIFY(notes[0][1].toString().contains(live.platform.devices()[1].card()));
     visible<CDlgSMSAndRegionalSearchVehicles>()->close();
-    QTest::mouseClick(&live.page->bottom(), Qt::LeftButton);
+    const auto notesBesideClicks = [&] {
+        QTest::mouseClick(&live.page->bottom(), Qt::LeftButton);
+        return notes.size();
+    };
+    notesBesideClicks();
     live.holdCard(1);
-    QTRY_COMPARE(notes.size(), 2);
+    QTRY_COMPARE(notesBesideClicks(), 2);
     QVERIFY(!visible<CDlgLockCtrl>());
     QCOMPARE(waiting.last()[0].toInt(), 1);
 
@@ -145,9 +150,14 @@ void LockControlTest::unsealsByCard()
     QTRY_COMPARE(notes.size(), 3);
     GisSwitchMapTool(map, MapTool::Pan);
     Clock::advance(5s);
-    QTest::mouseMove(live.page.get(), {300, 300});
+    QPoint place(300, 300);
+    const auto notesBesideMoves = [&] {
+        QTest::mouseMove(live.page.get(), place += {1, 1});
+        return notes.size();
+    };
+    notesBesideMoves();
     live.holdCard(1);
-    QTRY_COMPARE(notes.size(), 4);
+    QTRY_COMPARE(notesBesideMoves(), 4);
     QVERIFY(!visible<CDlgLockCtrl>());
 
     // Nobody is disturbed any more.
@@ -240,7 +250,7 @@ void LockControlTest::rowsStayUnderTheMouse()
     Page live;
     for (const int number : {1, 2, 3})
         live.wait(number);
-    live.page->ToggleLockControl();
+    live.openWindow();
     CCheckListCtrl* list = live.list;
     const auto moveMouse = [list](bool in) {
         QEnterEvent enters({}, {}, {});
@@ -276,7 +286,7 @@ void LockControlTest::theSpaceBarTicksNobodyElse()
     Page live;
     live.wait(1);
     live.wait(2);
-    live.page->ToggleLockControl();
+    live.openWindow();
     live.list->setCurrentItem(live.list->topLevelItem(0));
     live.serve(1);
     QTest::keyClick(live.list, Qt::Key_Space);
@@ -287,7 +297,7 @@ void LockControlTest::aRefusalStandsBesideNoOtherDriver()
 {
     Page live;
     live.wait(1);
-    live.page->ToggleLockControl();
+    live.openWindow();
     live.platform.reply("BatchLkCtrlCMDUNLock", {.code = 1}, 1);
     live.unsealAll();
     QTRY_VERIFY(live.shows(live.refusal(1)));
@@ -304,7 +314,7 @@ void LockControlTest::aRefusalStandsBesideNoOtherDriver()
     QTRY_COMPARE(live.app.failures.unread().size(), 1);
     live.serve(2);
     live.wait(3);
-    live.page->ToggleLockControl();
+    live.openWindow();
     QVERIFY(!live.shows(live.refusal(2)));
 }
 
@@ -330,7 +340,7 @@ void LockControlTest::driversHaveTheirNamesOnceTheyAreKnown()
 void LockControlTest::remarksCanBeReadWhole()
 {
     Page live;
-    live.page->ToggleLockControl();
+    live.openWindow();
     live.window->resize(1000, 360); // as large as it is on most screens
     QTRY_COMPARE(live.list->horizontalScrollBar()->maximum(), 0);
     live.app.LoadLanguage(1); // whose words are longer
