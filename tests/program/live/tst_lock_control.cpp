@@ -6,11 +6,10 @@
 #include "mappage/gis_map_page.h"
 #include "mappage/tamsel.h"
 #include "program/controls/texts.h"
-#include "program/live/page_preview.h"
 #include "support/base/seam.h"
 #include "support/base/text.h"
 #include "support/base/time.h"
-#include "tests/program/live/client.h"
+#include "tests/program/live/live_page.h"
 #include "tests/testing/visible.h"
 
 using namespace std::chrono_literals;
@@ -27,26 +26,14 @@ enum Column
     Remark = 8
 };
 
-/// The live page of tankers.
-struct Page : Client
+struct Page : LivePage
 {
-    Page() : Client({.vehicles = 12, .tankers = true})
+    Page()
     {
-        app.settings.clientMode = ClientMode::Locks;
-        app.intake.subscribe();
-        app.intake.setReady(true);
-        page = std::make_unique<CPagePreview>(app);
-        page->resize(1400, 860);
-        page->show();
-        emit app.deviceTree.loaded(); // it was loaded before the page was made
         window = page->findChild<CDlgLockCtrl*>();
         list = window->findChild<CCheckListCtrl*>();
     }
 
-    VideoRequest vehicle(int number) const
-    {
-        return app.devices.GetDeviceNode(DeviceId(platform.devices()[size_t(number)].PUID))->device;
-    }
     void seal(int number) { SetValueLock(app.library, vehicle(number), allLocks); }
     /// As a colleague does it.
     void serve(int number)
@@ -91,7 +78,6 @@ struct Page : Client
         return fillText(LoadText(1359), {platform.devices()[size_t(number)].card(), 1});
     }
 
-    std::unique_ptr<CPagePreview> page;
     CDlgLockCtrl* window;
     CCheckListCtrl* list;
 };

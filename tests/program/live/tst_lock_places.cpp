@@ -1,6 +1,5 @@
 #include "program/controls/texts.h"
-#include "program/live/page_preview.h"
-#include "tests/program/live/client.h"
+#include "tests/program/live/live_page.h"
 #include "tests/testing/visible.h"
 
 using namespace Qt::StringLiterals;
@@ -9,19 +8,11 @@ namespace {
 constexpr LockSelection all{true, true, true, true};
 
 /// An operator who has a tanker in every place that tells how its locks stand.
-struct Desk : Client
+struct Desk : LivePage
 {
-    Desk() : Client({.vehicles = 12, .tankers = true})
+    Desk()
     {
-        app.settings.clientMode = ClientMode::Locks;
-        app.settings.PreviewVideoText = true;
-        app.intake.subscribe();
-        app.intake.setReady(true);
-        page = std::make_unique<CPagePreview>(app);
-        page->resize(1400, 860);
-        page->show();
-        emit app.deviceTree.loaded(); // it was loaded before the page was made
-        tanker = app.devices.GetDeviceNode(DeviceId(platform.devices()[1].PUID))->device;
+        tanker = vehicle(1);
         page->middle().grid().OpenChannel(*std::ranges::find(
             cameras, tanker.PUID.device(), [](const VideoRequest& camera) { return camera.PUID.device(); }));
         openSealWindow();
@@ -58,7 +49,6 @@ struct Desk : Client
         platform.reply("GetELockState", {.document = "<ELState>" + state + "</ELState>"});
     }
 
-    std::unique_ptr<CPagePreview> page;
     VideoRequest tanker;
 };
 

@@ -8,12 +8,11 @@
 #include <QTabBar>
 
 #include "program/controls/texts.h"
-#include "program/live/page_preview.h"
 #include "program/state/message_presets.h"
 #include "support/base/files.h"
 #include "support/base/seam.h"
 #include "support/base/text.h"
-#include "tests/program/live/client.h"
+#include "tests/program/live/live_page.h"
 #include "tests/testing/visible.h"
 
 using namespace std::chrono_literals;
@@ -22,18 +21,11 @@ using namespace Qt::StringLiterals;
 namespace {
 const DemoOptions tankers{.vehicles = 12, .tankers = true};
 
-struct Page : Client
+struct Page : LivePage
 {
-    explicit Page(const DemoOptions& options = {.vehicles = 12}) : Client(options)
+    explicit Page(const DemoOptions& options = {.vehicles = 12}) : LivePage(options)
     {
-        app.settings.clientMode = ClientMode::Locks;
         SetCmdTimeOut(app.library, 1s);
-        app.intake.subscribe();
-        app.intake.setReady(true);
-        page = std::make_unique<CPagePreview>(app);
-        page->resize(1400, 860);
-        page->show();
-        emit app.deviceTree.loaded(); // it was loaded before the page was made
         before = showMessage.provide([this](const QString& text, const QString&, MessageKind) {
             messages.append(text);
             return agrees;
@@ -42,10 +34,6 @@ struct Page : Client
     ~Page() { showMessage.provide(before); }
 
     CDeviceTreeCtrl& tree() { return page->left().tree(); }
-    VideoRequest vehicle(int index) const
-    {
-        return app.devices.GetDeviceNode(DeviceId(platform.devices()[size_t(index)].PUID))->device;
-    }
     std::vector<VideoRequest> vehicles(bool onLineOnly = true) const
     {
         std::vector<VideoRequest> all = app.devices.GetVideoRequests();
@@ -81,7 +69,6 @@ struct Page : Client
         model.setData(model.find(vehicle.GUID), on ? Qt::Checked : Qt::Unchecked, Qt::CheckStateRole);
     }
 
-    std::unique_ptr<CPagePreview> page;
     QStringList messages;
     bool agrees = true; ///< to what is asked
     decltype(showMessage)::Function before;

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "program/live/page_preview.h"
+#include "tests/program/live/client.h"
+
+/// The live page with electronic locks, told of all that happens.
+struct LivePage : Client
+{
+    explicit LivePage(const DemoOptions& options = {.vehicles = 12, .tankers = true}) : Client(options)
+    {
+        app.settings.clientMode = ClientMode::Locks;
+        app.intake.subscribe();
+        app.intake.setReady(true);
+        page = std::make_unique<CPagePreview>(app);
+        page->resize(1400, 860);
+        page->show();
+        emit app.deviceTree.loaded(); // it was loaded before the page was made
+    }
+
+    VideoRequest vehicle(int number) const
+    {
+        return app.devices.GetDeviceNode(DeviceId(platform.devices()[size_t(number)].PUID))->device;
+    }
+
+    std::unique_ptr<CPagePreview> page;
+};
