@@ -1,7 +1,6 @@
 #include <QCheckBox>
 #include <QComboBox>
 #include <QLineEdit>
-#include <QSignalSpy>
 #include <QTimeEdit>
 
 #include "demo/settings/families.h"
@@ -295,10 +294,7 @@ void EveryPageTest::silentDevicesHoldUpNobody()
     const std::vector<Failure>& failures = client.app.failures.unread();
 
     // Its platform waits with the client for a device that went off line.
-    QSignalSpy subscribed(&client.app.intake, &NotificationIntake::subscribed);
-    client.app.intake.setReady(true);
-    client.app.intake.subscribe();
-    QVERIFY(subscribed.count() || subscribed.wait(10'000));
+    client.subscribe();
     const auto& fleet = client.platform.devices();
     const auto index = std::ranges::find(fleet, silent.PUID.text(), &demo::Device::PUID) - fleet.begin();
     client.platform.raiseAlarm(int(index), 1);

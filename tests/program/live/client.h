@@ -1,5 +1,7 @@
 #pragma once
 
+#include <QSignalSpy>
+
 #include "demo/demo_platform.h"
 #include "netclient/session/session.h"
 #include "tests/program/live/cameras.h"
@@ -26,6 +28,16 @@ struct Client
             qWarning("no devices");
         cameras = camerasOnLine(app);
         std::erase_if(cameras, [](const VideoRequest& camera) { return camera.PuCategory != 1; });
+    }
+
+    /// The platform tells what happens, from now on.
+    void subscribe()
+    {
+        QSignalSpy subscribed(&app.intake, &NotificationIntake::subscribed);
+        app.intake.subscribe();
+        app.intake.setReady(true);
+        if (!subscribed.wait(60'000))
+            qWarning("nothing is pushed");
     }
 
     Home home;

@@ -9,8 +9,7 @@ struct LivePage : Client
     explicit LivePage(const DemoOptions& options = {.vehicles = 12, .tankers = true}) : Client(options)
     {
         app.settings.clientMode = ClientMode::Locks;
-        app.intake.subscribe();
-        app.intake.setReady(true);
+        subscribe();
         page = std::make_unique<CPagePreview>(app);
         page->resize(1400, 860);
         page->show();

@@ -1,7 +1,6 @@
 #include <map>
 
 #include <QDirIterator>
-#include <QSignalSpy>
 
 #include "program/controls/texts.h"
 #include "support/base/time.h"
@@ -120,10 +119,7 @@ void AlarmRecorderTest::doesWhatTheProjectSays()
     int opened = 0;
     connect(&client.app.events, &EventDispatcher::showPopupVideo, this,
             [&opened](const DeviceId&, int channels) { opened = channels; });
-    QSignalSpy subscribed(&client.app.intake, &NotificationIntake::subscribed);
-    client.app.intake.setReady(true);
-    client.app.intake.subscribe();
-    QVERIFY(subscribed.count() || subscribed.wait(10'000));
+    client.subscribe();
     client.platform.raiseAlarm(0, speeding + 1);
     client.platform.raiseAlarm(0, speeding);
     QTRY_COMPARE_WITH_TIMEOUT(opened, 0b0011, 10'000);

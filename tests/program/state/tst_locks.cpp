@@ -34,11 +34,7 @@ struct Desk : Client
     explicit Desk(int vehicles = 12) : Client({.vehicles = vehicles, .tankers = true})
     {
         app.settings.clientMode = ClientMode::Locks;
-        QSignalSpy subscribed(&app.intake, &NotificationIntake::subscribed);
-        app.intake.subscribe();
-        app.intake.setReady(true);
-        if (!subscribed.wait(60'000))
-            qWarning("nothing is pushed");
+        subscribe();
     }
 
     DeviceId tanker(int number) const { return DeviceId(platform.devices()[size_t(number)].PUID); }
