@@ -120,17 +120,14 @@ void CRecordMainStream::valuesShown()
                                                               : u'#' + QString::number(index));
 }
 
-/// Which bit rates there are depends on the resolution and the frame rate: theirs or the lowest stands in for
-/// the operator's. What the device has for one camera, though it isn't listed, may be copied to others.
+/// Which bit rates there are depends on the resolution and the frame rate. What the device has for one
+/// camera, though it isn't listed, may be copied to others.
 EditedRecord<MainStreamParam>::Check CRecordMainStream::checkOfBoth() const
 {
-    return [](const MainStreamParam& now, MainStreamParam& next) {
+    return [](const MainStreamParam& now, const MainStreamParam& next) -> quint32 {
         using Stream = VxPlat_SoleMainStreamSet_t;
-        const auto ratesOf = [&now](const Stream& stream) {
-            return mainBitrateRange(now, stream.MainResolution, stream.MainFps);
-        };
-        const auto fits = [&ratesOf](const Stream& stream) {
-            const BitrateRange range = ratesOf(stream);
+        const auto fits = [&now](const Stream& stream) {
+            const BitrateRange range = mainBitrateRange(now, stream.MainResolution, stream.MainFps);
             return int(stream.MainBitrate) >= range.first && int(stream.MainBitrate) <= range.last;
         };
         const auto isThere = [&now](const Stream& stream) {
@@ -139,17 +136,11 @@ EditedRecord<MainStreamParam>::Check CRecordMainStream::checkOfBoth() const
                        held.MainResolution == stream.MainResolution;
             });
         };
-        quint32 reason = 0;
         for (size_t i = 0; i < next.channels.size(); ++i) {
-            const Stream& held = now.channels[i];
-            Stream& stream = next.channels[i];
-            if (!fits(held) || fits(stream) || isThere(stream))
-                continue;
-            reason = RelatedWasChanged;
-            stream.MainBitrate = held.MainBitrate;
-            if (!fits(stream))
-                stream.MainBitrate = quint32(ratesOf(stream).first);
+            const Stream& stream = next.channels[i];
+            if (fits(now.channels[i]) && !fits(stream) && !isThere(stream))
+                return RelatedWasChanged;
         }
-        return reason;
+        return 0;
     };
 }

@@ -152,19 +152,14 @@ void CAdvancedMainTain::valuesShown()
     form.setRowVisible(day, day->count() > 1);
 }
 
-/// Weeks have other days than months: theirs or the first stands in for the operator's.
+/// Weeks have other days than months.
 EditedRecord<MaintainSet>::Check CAdvancedMainTain::checkOfBoth() const
 {
-    return [](const MaintainSet& now, MaintainSet& next) -> quint32 {
+    return [](const MaintainSet& now, const MaintainSet& next) {
         const auto fits = [](const MaintainSet& set) {
             const bool isOfMonth = set.maintainperiod2 >= daysOfWeek;
             return set.maintainperiod1 == (isOfMonth ? monthly : weekly) || set.maintainperiod1 < weekly;
         };
-        if (!fits(now) || fits(next))
-            return 0;
-        next.maintainperiod2 = now.maintainperiod2;
-        if (!fits(next))
-            next.maintainperiod2 = next.maintainperiod1 == monthly ? daysOfWeek : 0;
-        return RelatedWasChanged;
+        return fits(now) && !fits(next) ? RelatedWasChanged : 0;
     };
 }

@@ -465,9 +465,11 @@ void DeviceWindowTest::whatDoesNotFitIsNotSent()
         choose(other, theirs);
         choose(*page, mine);
         QVERIFY(set(other));
-        QVERIFY(!set(*page));
-        QVERIFY2(page->status().endsWith(LoadText(2775)), qPrintable(page->status()));
-        QCOMPARE(page->template findChildren<QComboBox*>()[mine.list]->currentIndex(), 0); // theirs
+        for (int i = 0; i < 2; ++i) {
+            QVERIFY(!set(*page));
+            QVERIFY2(page->status().endsWith(LoadText(2775)), qPrintable(page->status()));
+        }
+        choose(*page, {mine.list, 0}); // of those that there are now
         QVERIFY(set(*page));
     };
     constexpr qsizetype period = 1, day = 2, rate = 2, bitRate = 3;
