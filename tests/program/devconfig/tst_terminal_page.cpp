@@ -29,7 +29,7 @@ struct Office : Client
         app.login.userRight = 1;
         app.deviceTree.load(); // as that user may see it
     }
-    VideoRequest vehicle(int index) const
+    VideoRequest vehicleOnLine(int index) const
     {
         std::vector<VideoRequest> vehicles = app.devices.GetVideoRequests(true);
         std::erase_if(vehicles, [](const VideoRequest& device) { return !device.isVehicle(); });
@@ -96,7 +96,7 @@ void TerminalPageTest::changesWhatTheOperatorChanges()
 {
     Office office;
     LibInstance& library = office.app.library;
-    const VideoRequest vehicle = office.vehicle(0), other = office.vehicle(1);
+    const VideoRequest vehicle = office.vehicleOnLine(0), other = office.vehicleOnLine(1);
     QVERIFY(vehicle.PUID != other.PUID);
     const CarFunSet before = *GetCarParam(library, vehicle), ofOther = *GetCarParam(library, other);
 
@@ -182,7 +182,7 @@ void TerminalPageTest::keepsLimitsWithinReason()
     Office office;
     CGpsAlarm page(office.app);
     page.show();
-    open(page, office.vehicle(0));
+    open(page, office.vehicleOnLine(0));
     QTRY_VERIFY(find<QPushButton>(page, 504)->isEnabled());
     for (const quint32 watch : {499, 502}) {
         if (!find<QCheckBox>(page, watch)->isChecked())
@@ -216,7 +216,7 @@ void TerminalPageTest::keepsLimitsWithinReason()
 void TerminalPageTest::othersSwitchAWatchOff()
 {
     Office office;
-    const VideoRequest vehicle = office.vehicle(0);
+    const VideoRequest vehicle = office.vehicleOnLine(0);
     CarFunSet theirs = *GetCarParam(office.app.library, vehicle);
     theirs.MaxSpeed = theirs.MaxSpeedSecond = 80;
     theirs.TireMinute = theirs.TireRestMinute = theirs.TireAlarmFrequencyMinute = 80;
@@ -247,7 +247,7 @@ void TerminalPageTest::saysWhyNothingWasSaved()
     Office office;
     CGpsAlarm page(office.app);
     page.show();
-    const VideoRequest vehicle = office.vehicle(0);
+    const VideoRequest vehicle = office.vehicleOnLine(0);
     auto save = find<QPushButton>(page, 504);
     office.platform.reply("GetCarFunSet", {.code = 1}, 1);
     open(page, vehicle);
@@ -287,7 +287,7 @@ void TerminalPageTest::saysWhyNothingWasSaved()
 void TerminalPageTest::exchangesLocks()
 {
     Office office;
-    const VideoRequest vehicle = office.vehicle(0);
+    const VideoRequest vehicle = office.vehicleOnLine(0);
     const ELockSet before = *GetElectronicLockID(office.app.library, vehicle);
     CNetworkLock page(office.app);
     page.setDevice(vehicle);
@@ -328,7 +328,7 @@ void TerminalPageTest::exchangesLocks()
 void TerminalPageTest::putsNoLockAtTwoPlaces()
 {
     Office office;
-    const VideoRequest vehicle = office.vehicle(0);
+    const VideoRequest vehicle = office.vehicleOnLine(0);
     CNetworkLock page(office.app);
     page.setDevice(vehicle);
     page.show();
@@ -362,7 +362,7 @@ void TerminalPageTest::keepsLocksApart()
                             "<videoId Id=\"3\"><LockFlag>0</LockFlag><LockId>000000</LockId></videoId>";
     office.platform.reply("GetELockSet", {.document = "<CH Num=\"4\">" + told + "</CH>"});
     CNetworkLock page(office.app);
-    page.setDevice(office.vehicle(0));
+    page.setDevice(office.vehicleOnLine(0));
     page.show();
     QTRY_VERIFY(page.canSet());
     page.findChildren<QComboBox*>()[2]->setEditText(u"B20001"_s);
@@ -377,7 +377,7 @@ void TerminalPageTest::keepsLocksApart()
 void TerminalPageTest::changesTheLocksOfACard()
 {
     Office office;
-    const VideoRequest vehicle = office.vehicle(0);
+    const VideoRequest vehicle = office.vehicleOnLine(0);
     const ICCardSet before = *GetICCard(office.app.library, vehicle);
     CNetworkICCard page(office.app);
     page.setDevice(vehicle);

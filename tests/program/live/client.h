@@ -40,6 +40,12 @@ struct Client
             qWarning("nothing is pushed");
     }
 
+    /// By its place in the platform's list, on line or not.
+    VideoRequest vehicle(int number) const
+    {
+        return app.devices.GetDeviceNode(DeviceId(platform.devices()[size_t(number)].PUID))->device;
+    }
+
     Home home;
     DemoPlatform platform;
     CDunmarrowApp app;

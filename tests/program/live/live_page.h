@@ -16,10 +16,5 @@ struct LivePage : Client
         emit app.deviceTree.loaded(); // it was loaded before the page was made
     }
 
-    VideoRequest vehicle(int number) const
-    {
-        return app.devices.GetDeviceNode(DeviceId(platform.devices()[size_t(number)].PUID))->device;
-    }
-
     std::unique_ptr<CPagePreview> page;
 };

@@ -48,10 +48,6 @@ struct Page : Client
         return ended.wait(20'000) ? ended.value(0).value(0).value<KestriloResult>()
                                   : KestriloResult::NoAnswer;
     }
-    VideoRequest vehicle(int number) const
-    {
-        return app.devices.GetDeviceNode(DeviceId(platform.devices()[size_t(number)].PUID))->device;
-    }
     CPetrolStationTree& tree() const { return page->left().stationTree(); }
 
     std::unique_ptr<CPagePreview> page;

@@ -40,11 +40,6 @@ struct Reading : Client
         QObject::connect(&reader, &TrackReader::ended, &reader, [this](End how, VodResult) { end = how; });
     }
 
-    VideoRequest vehicle(size_t index) const
-    {
-        return app.devices.GetDeviceNode(DeviceId(platform.devices()[index].PUID))->device;
-    }
-
     void read(size_t index, const RecordPlace& place, const QDateTime& from, const QDateTime& to)
     {
         positions.clear();
