@@ -124,7 +124,7 @@ LockOrders::LockOrders(CDunmarrowApp& app) : app(app)
     connect(&app.locks, &VehicleLocks::changed, this, &LockOrders::judgeAll);
     connect(&app.locks, &VehicleLocks::unanswered, this, &LockOrders::judgeAll);
     connect(&app.events, &EventDispatcher::locksReported, this, &LockOrders::takeBack);
-    connect(&app.drivers, &WaitingDrivers::changed, this, [this] { tell(true); });
+    connect(&app.drivers, &WaitingDrivers::changed, this, &LockOrders::followDrivers);
 }
 
 LockOrders::~LockOrders()
@@ -197,6 +197,12 @@ void LockOrders::add(std::list<LockOrder> given)
     }
     // The locks follow the last order: what came of earlier ones can't be told any more, and none may go out
     // after it.
+    const auto isOverruled = [&ordered](const LockOrder* sent) {
+        const auto later = ordered.find(sent->vehicle.PUID.device());
+        return later != ordered.end() && later->second;
+    };
+    if (std::ranges::any_of(cards.underWay, isOverruled))
+        keepBack(cards);
     std::array<bool, 2> isWithdrawn{};
     for (auto earlier = orders.begin(); earlier != orders.end();) {
         const auto order = earlier++;
@@ -211,9 +217,11 @@ void LockOrders::add(std::list<LockOrder> given)
         }
     }
     orders.splice(orders.end(), given);
-    for (const bool forCards : {false, true}) {
-        if (isWithdrawn[forCards])
-            tell(forCards);
+    for (Lane* lane : {&vehicles, &cards}) {
+        if (!isWithdrawn[lane->forCards])
+            continue;
+        sendNext(*lane);
+        tell(lane->forCards);
     }
 }
 
@@ -309,15 +317,21 @@ void LockOrders::takeAnswer(Lane& lane, std::optional<OrderResult> answer)
     }
 }
 
+/// The platform may still be asked for a sign of life: until then nothing is sent, and all wait again.
+bool LockOrders::keepBack(Lane& lane)
+{
+    if (!lane.wanted || !lane.permit->take())
+        return false;
+    lane.wanted.reset();
+    for (LockOrder* order : std::exchange(lane.underWay, {}))
+        order->stage = Stage::Waiting;
+    return true;
+}
+
 void LockOrders::withdraw()
 {
-    for (Lane* lane : {&vehicles, &cards}) {
-        if (!lane->permit || !lane->permit->take())
-            continue; // what was sent is sent
-        for (LockOrder* order : std::exchange(lane->underWay, {}))
-            end(*order, Stage::Withdrawn);
-        lane->wanted.reset();
-    }
+    keepBack(vehicles);
+    keepBack(cards);
     for (LockOrder& order : orders) {
         if (order.stage == Stage::Waiting)
             end(order, Stage::Withdrawn);
@@ -414,16 +428,31 @@ void LockOrders::takeBack(const AlarmInfo& alarm)
     tell(isForCard(*order));
 }
 
+/// Whoever was served, or left, needs no answer. What isn't sent yet for him would open a vehicle that may
+/// have been sealed again.
+bool LockOrders::isForNobody(const LockOrder& order) const
+{
+    if (!isForCard(order))
+        return false;
+    const WaitingDriver* driver = app.drivers.find(order.vehicle.PUID);
+    return !driver || driver->card.ICCardID != order.ICCardID;
+}
+
+void LockOrders::followDrivers()
+{
+    const auto hasLeft = [this](const LockOrder* order) { return isForNobody(*order); };
+    if (std::ranges::any_of(cards.underWay, hasLeft) && keepBack(cards)) {
+        tell(true); // forgets him
+        sendNext(cards);
+    }
+    tell(true);
+}
+
 /// An open window shows it. What none shows becomes a note.
 void LockOrders::tell(bool forCards)
 {
-    // Whoever was served, or left, needs no answer. What still waits for him would open a vehicle that may
-    // have been sealed again.
     std::erase_if(orders, [this](const LockOrder& order) {
-        if (!isForCard(order) || order.stage == Stage::Sent || order.stage == Stage::Checking)
-            return false;
-        const WaitingDriver* driver = app.drivers.find(order.vehicle.PUID);
-        return !driver || driver->card.ICCardID != order.ICCardID;
+        return order.stage != Stage::Sent && order.stage != Stage::Checking && isForNobody(order);
     });
     emit changed(forCards);
 

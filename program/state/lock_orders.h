@@ -119,6 +119,10 @@ private:
     void add(std::list<LockOrder> given);
     void sendNext(Lane& lane);
     void takeAnswer(Lane& lane, std::optional<OrderResult> answer);
+    /// False when it was sent.
+    bool keepBack(Lane& lane);
+    bool isForNobody(const LockOrder& order) const;
+    void followDrivers();
     void judgeAll(const DeviceId& vehicle);
     void judge(LockOrder& order);
     void takeBack(const AlarmInfo& alarm);

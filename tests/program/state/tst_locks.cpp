@@ -125,6 +125,7 @@ private slots:
     void silentVehiclesHoldUpNobody();
     void sendsNothingLate();
     void oneWhoIsTooLateHoldsUpNobody();
+    void sendsNothingThatWasOverruled();
     void opensNothingOnceThePlatformGoesOn_data();
     void opensNothingOnceThePlatformGoesOn();
     void tellsWhatWasNeverSent();
@@ -257,13 +258,14 @@ void LocksTest::tellsWhatTheVehicleSays_data()
     QTest::addColumn<DemoReply>("state");
     QTest::addColumn<Stage>("expected");
     const DemoReply told, lost{.cutAfter = 0}, idle{.document = QByteArray()}, unknown{.code = 1};
+    const DemoReply idleAndLost{.document = QByteArray(), .cutAfter = 0};
     const DemoReply ofAllTogether{.document = "<ELState>" + QByteArray(40, '0') + "02000000</ELState>"};
     QTest::newRow("done") << 1 << DemoReply() << told << Stage::Done;
     QTest::newRow("done, of each lock we know nothing") << 1 << DemoReply() << ofAllTogether << Stage::Done;
     QTest::newRow("done, the answer was lost") << 1 << lost << told << Stage::Done;
     QTest::newRow("OK, but nothing happened") << 1 << idle << told << Stage::NotDone;
     QTest::newRow("OK, but who knows") << 1 << idle << unknown << Stage::NotKnown;
-    QTest::newRow("no answer at all") << 1 << lost << unknown << Stage::NotKnown;
+    QTest::newRow("no answer at all") << 1 << idleAndLost << unknown << Stage::NotKnown;
     QTest::newRow("refused") << refuses << DemoReply() << told << Stage::NotDone;
     QTest::newRow("refused, that is all we know") << refuses << DemoReply() << unknown << Stage::NotDone;
 }
@@ -307,7 +309,7 @@ void LocksTest::correctsWhatWasTold()
 {
     Desk desk;
     desk.sealTanker(1, true);
-    desk.platform.reply("LkCtrlCMDUNLock", {.cutAfter = 0}, 1);
+    desk.platform.reply("LkCtrlCMDUNLock", {.document = QByteArray(), .cutAfter = 0}, 1);
     desk.platform.reply("GetELockState", {.code = 1});
     desk.unseal({1});
     QTRY_COMPARE(desk.stages(), std::vector{Stage::NotKnown});
@@ -322,7 +324,7 @@ void LocksTest::correctsWhatWasTold()
     QCOMPARE(failures.size(), 1);
 
     QSignalSpy notes(&desk.app, &CDunmarrowApp::note);
-    desk.platform.raiseAlarm(1, AlarmKind::LockState, true, "400");
+    desk.sealTanker(1, false);
     QTRY_COMPARE(desk.stages(), std::vector{Stage::Done});
     QCOMPARE(notes.size(), 1);
     QCOMPARE(notes[0][1].toString(), fillText(LoadText(2570), {LoadText(105), 1, 1}));
@@ -459,6 +461,28 @@ void LocksTest::oneWhoIsTooLateHoldsUpNobody()
     QTRY_COMPARE(desk.seal(3), LoadText(105));
     QTRY_COMPARE(desk.stages().back(), Stage::TooLate);
     QCOMPARE(desk.seal(2), LoadText(104));
+}
+
+/// While the platform is asked for a sign of life, other things are ordered, and a colleague serves drivers.
+void LocksTest::sendsNothingThatWasOverruled()
+{
+    Desk desk;
+    std::vector<WaitingDriver> drivers;
+    for (const int number : {1, 2, 3}) {
+        desk.sealTanker(number, true);
+        desk.holdCard(number);
+        drivers.push_back(*desk.app.drivers.find(desk.tanker(number)));
+    }
+    desk.platform.reply("CU_HeartBeat", {.delay = 1s});
+    desk.app.lockOrders.release(drivers);
+    desk.give(Kind::Seal, 1);
+    for (const QString& seals : {u"UUUU"_s, u"SSSS"_s})
+        desk.report(2, locks(seals), {});
+    QTRY_COMPARE(desk.seal(3), LoadText(105));
+    const auto batches = desk.platform.received("BatchLkCtrlCMDUNLock");
+    QCOMPARE(batches.size(), 1);
+    QCOMPARE(batches[0].bytes.count("PUID="), 1);
+    QCOMPARE(desk.unsealings(), 0);
 }
 
 void LocksTest::opensNothingOnceThePlatformGoesOn_data()
