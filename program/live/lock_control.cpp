@@ -324,11 +324,12 @@ void CDlgLockCtrl::unseal()
         if (!showMessage(fillText(LoadText(2578), {shortList(doubtful)}), LoadText(1209),
                          MessageKind::Question))
             return;
-        // Some may have been served while the operator read, or have become doubtful, too.
+        // Whoever was served while the operator read, or has become doubtful, too, isn't ticked any more, not
+        // even if he came back.
         std::erase_if(chosen, [this](const WaitingDriver& driver) {
-            const WaitingDriver* now = app.drivers.find(driver.card.PUID);
-            return !now || now->card.ICCardID != driver.card.ICCardID ||
-                   (now->isFromBefore && !driver.isFromBefore);
+            return std::ranges::none_of(list->checkedRows(), [&](int row) {
+                return vehicleOf(list->topLevelItem(row)) == driver.card.PUID.device();
+            });
         });
     }
     app.lockOrders.release(chosen);

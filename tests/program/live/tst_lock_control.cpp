@@ -96,6 +96,7 @@ private slots:
     }
     void unsealsByCard();
     void knowsNoLocksDuringAnOutage();
+    void aQuestionIsAboutThoseWhoWaitedThen();
     void rowsStayUnderTheMouse();
     void theSpaceBarTicksNobodyElse();
     void aRefusalStandsBesideNoOtherDriver();
@@ -228,6 +229,29 @@ void LockControlTest::knowsNoLocksDuringAnOutage()
     }
     QTRY_COMPARE(live.list->topLevelItemCount(), 0);
     QCOMPARE(live.platform.received("BatchLkCtrlCMDUNLock").size(), 1);
+}
+
+/// While the operator reads it, a colleague serves the second driver, who seals and comes again.
+void LockControlTest::aQuestionIsAboutThoseWhoWaitedThen()
+{
+    Page live;
+    for (const int number : {1, 2})
+        live.wait(number);
+    live.openWindow();
+    for (const int kind : {AlarmKind::DeviceOffLine, AlarmKind::DeviceOnLine})
+        live.platform.raiseAlarm(1, kind); // now it is doubtful whether the first one waits
+    QTRY_VERIFY(live.app.drivers.find(live.vehicle(1).PUID)->isFromBefore);
+    const auto before = showMessage.provide([&live](const QString&, const QString&, MessageKind) {
+        live.serve(2);
+        live.wait(2);
+        return true;
+    });
+    live.unsealAll();
+    showMessage.provide(before);
+    QTRY_VERIFY(!live.app.drivers.find(live.vehicle(1).PUID));
+    const auto orders = live.platform.received("BatchLkCtrlCMDUNLock");
+    QCOMPARE(orders.size(), 1);
+    QVERIFY(!orders[0].bytes.contains(live.platform.devices()[2].PUID.toLatin1()));
 }
 
 /// A colleague serves the first one just before the click.
