@@ -164,7 +164,7 @@ GDALDataset* OpenInGdal(const QString& path, unsigned flags, const QByteArray& o
         return nullptr;
     const QByteArray name = path.toUtf8();
     if (isEndlessDrawing(name)) {
-        CPLError(CE_Failure, CPLE_OpenFailed, "its blocks make too many shapes");
+        CPLError(CE_Failure, CPLE_OpenFailed, "it was cut off, or its blocks make too many shapes");
         return nullptr;
     }
     const char* const options[] = {"@WRITE_GFS=NO", // else GML gets a file beside it

@@ -40,6 +40,7 @@ private slots:
     void journalsOfOthers();
     void endlessDrawings_data();
     void endlessDrawings();
+    void cutDrawings();
 
 private:
     QString path(const QString& name) const { return folder.filePath(name); }
@@ -365,6 +366,24 @@ void OnlyReadTest::endlessDrawings_data()
     QTest::newRow("by style") << none << styled.repeated(600) << false;
     QTest::newRow("by number") << none << linked.repeated(600) << false;
     QTest::newRow("before anything is drawn") << block("all", named.repeated(600)) << none << false;
+    QTest::newRow("rows that nobody draws") << block("all", inserted("point", 2300)) << none << false;
+    QTest::newRow("texts at each") << none
+                                   << inserted("point", 700) + "66\n1\n" +
+                                          QByteArray("0\nATTRIB\n2\nA\n1\nB\n").repeated(20) + "0\nSEQEND\n"
+                                   << false;
+    QTest::newRow("long lines") << block("line",
+                                         "0\nLWPOLYLINE\n" + QByteArray("10\n1\n20\n2\n").repeated(10000))
+                                << inserted("line", 130) << false;
+    QTest::newRow("circles") << block("ring", "0\nCIRCLE\n10\n1\n20\n2\n40\n3\n") << inserted("ring", 1400)
+                             << false;
+    QTest::newRow("bows") << block("bow",
+                                   "0\nLWPOLYLINE\n" + QByteArray("10\n1\n20\n2\n42\n1\n").repeated(1000))
+                          << inserted("bow", 75) << false;
+    const QByteArray text = "1\n" + QByteArray(200, 'x') + '\n',
+                     data = "1000\n" + QByteArray(200, 'x') + '\n';
+    QTest::newRow("solids, and data of other programs")
+        << block("tree", "0\n3DSOLID\n" + text.repeated(100) + "0\nPOINT\n" + data.repeated(100))
+        << inserted("tree", 300) << true;
 }
 
 /// GDAL makes all the shapes, and can't be stopped.
@@ -384,6 +403,21 @@ void OnlyReadTest::endlessDrawings()
                                                 block("many", inserted("point", 100), "330\nAB\n") + blocks) +
                           section("ENTITIES", drawn) + "0\nEOF\n"));
     QCOMPARE(openDataset(path(u"drawing.dxf"_s), {}) != nullptr, opens);
+}
+
+/// By a full disk, say, or a crash that left zeros behind.
+void OnlyReadTest::cutDrawings()
+{
+    const QByteArray cut = "0\r\nSECTION\r\n2\r\nENTITIES\r\n0\r\nPOINT\r\n10\r\n1\r";
+    const QByteArray whole = cut + "\n0\r\nENDSEC\r\n0\r\nSECTION\r\n2\r\nOBJECTS\r";
+    for (const QByteArray& rest : {QByteArray(), QByteArray(1000, '\0')}) {
+        QVERIFY(writeFile(path(u"cut.dxf"_s), cut + rest));
+        QVERIFY(!openDataset(path(u"cut.dxf"_s), {}));
+        QVERIFY(writeFile(path(u"cut.dxf"_s), whole + rest)); // but for what GDAL doesn't read
+        QVERIFY(openDataset(path(u"cut.dxf"_s), {}));
+    }
+    QVERIFY(writeFile(path(u"cut.dxf"_s), "0\rSECTION\r2\rHEADER\r0\rENDSEC\r0\rEOF\r"));
+    QVERIFY(!openDataset(path(u"cut.dxf"_s), {}));
 }
 
 QTEST_MAIN(OnlyReadTest)
