@@ -2,6 +2,7 @@
 
 #include <cmath>
 #include <deque>
+#include <tuple>
 
 #include <QFileInfo>
 #include <QRegularExpression>
@@ -553,8 +554,17 @@ int OgrDataset::Insert(const CFeature& feature, const std::vector<FieldAttrib>& 
         FailInGdal(u"no geometry that these files can hold"_s);
     row->SetGeometryDirectly(geometry);
     setValues(*row, values);
-    if (!createRow(*row))
+    if (!createRow(*row)) {
+        const auto takeBackValues = [this] {
+            const Row rest(OGRFeature::CreateFeature(layerToChange().GetLayerDefn()));
+            canAppend = false;
+            if (layerToChange().CreateFeature(rest.get()) == OGRERR_NONE)
+                std::ignore = layerToChange().DeleteFeature(rest->GetFID()); // or the edit can't be saved
+        };
+        if (IsMapInfo(path)) // GDAL has written its values: unless they go, the next feature is not whole
+            undo.push_back(takeBackValues);
         FailInGdal(u"refused"_s);
+    }
     ++inserted;
     undo.push_back([this, id = row->GetFID()] {
         --inserted; // where this fails, the edit can't be saved
@@ -585,13 +595,13 @@ void OgrDataset::UpdateAttribute(int id, const std::vector<FieldAttrib>& values)
     const std::shared_ptr<OGRFeature> before(row->Clone(), Destroy());
     before->SetStyleString(row->GetStyleString()); // which a clone lacks
     setValues(*row, values);
-    CPLErrorReset();
-    if (layer.SetFeature(row.get()) != OGRERR_NONE)
-        FailInGdal(u"refused"_s);
-    undo.push_back([this, before] {
+    undo.push_back([this, before] { // also when it is refused: GDAL has written the values before that one
         if (layerToChange().SetFeature(before.get()) != OGRERR_NONE)
             FailInGdal(u"an edit cannot be taken back"_s);
     });
+    CPLErrorReset();
+    if (layer.SetFeature(row.get()) != OGRERR_NONE)
+        FailInGdal(u"refused"_s);
     compareWithFile(*row);
     for (const FieldAttrib& value : values)
         changed.insert({id, columnOf(value)});

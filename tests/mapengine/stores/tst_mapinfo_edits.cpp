@@ -23,6 +23,8 @@ private slots:
     void newLinesLeaveTheOthers_data();
     void newLinesLeaveTheOthers();
     void refusedValuesKeepTheStyle();
+    void refusedValuesCostNoEdit();
+    void refusedShapesCostNoEdit();
     void outdatedIndexesAreForgotten();
     void daysAreStored();
     void noNumbersCostNoEdit();
@@ -108,6 +110,51 @@ void MapInfoEditsTest::refusedValuesKeepTheStyle()
     QVERIFY(signs->BeginEdit() && !setHeight(40'000) && setHeight(4));
     QCOMPARE(save(*signs), QString());
     QCOMPARE(style(), before);
+}
+
+/// GDAL has written those before the one that it refuses.
+void MapInfoEditsTest::refusedValuesCostNoEdit()
+{
+    const QString path = folder.filePath(u"towers.tab"_s);
+    OGRFieldDefn floors("floors", OFTInteger), height("height", OFTReal);
+    height.SetWidth(6);
+    height.SetPrecision(2);
+    {
+        FileOfOthers file(path, 4326, {&floors, &height});
+        file.Add({1, 2}, {1, 1.5});
+        file.Add({3, 4}, {2, 2.5});
+    }
+    const auto towers = openDataset(path, {});
+    const std::vector<int> ids = towers->GetAllFeatureId();
+    const auto setFloors = [](int number) { return FieldAttrib{u"floors"_s, FeildType::Integer, number}; };
+    QVERIFY(towers->BeginEdit());
+    QVERIFY(!towers->UpdateAttribute(ids.at(0), {setFloors(3), {u"height"_s, FeildType::Double, 1e9}}));
+    QVERIFY(towers->UpdateAttribute(ids.at(1), {setFloors(4)}));
+    QCOMPARE(save(*towers), QString());
+    CGeoDataSets rows = openDataset(path, {})->FetchAll();
+    for (const int wanted : {1, 4}) {
+        QVERIFY(rows.GetNext());
+        QCOMPARE(rows.GetFeildInt(0), wanted);
+    }
+}
+
+/// GDAL has written a row for it.
+void MapInfoEditsTest::refusedShapesCostNoEdit()
+{
+    const QString path = folder.filePath(u"posts.tab"_s);
+    QCOMPARE(CGeoDataProvider::CreateDataset(path, {}, {}, {}, FeatureType::None), QString());
+    CGeoPoint post({1, 2});
+    const PointD elsewhere{5, 6};
+    CGeoPolyLine dot{CCoordSequence(std::vector<PointD>{elsewhere})};
+    const auto posts = openDataset(path, {});
+    QVERIFY(posts->BeginEdit());
+    for (int i = 0; i < 300; ++i)
+        QVERIFY(posts->InsertElement(post));
+    QCOMPARE(save(*posts), QString());
+    QVERIFY(posts->BeginEdit());
+    QVERIFY(!posts->InsertElement(dot) && posts->InsertElement(post));
+    QCOMPARE(save(*posts), QString());
+    QVERIFY(!openDataset(path, {})->GetBound().ptInRect(elsewhere));
 }
 
 /// GDAL doesn't change indexes: the file names them no more once something has changed.
