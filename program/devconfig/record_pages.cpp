@@ -128,7 +128,9 @@ EditedRecord<MainStreamParam>::Check CRecordMainStream::checkOfBoth() const
         using Stream = VxPlat_SoleMainStreamSet_t;
         const auto fits = [&now](const Stream& stream) {
             const BitrateRange range = mainBitrateRange(now, stream.MainResolution, stream.MainFps);
-            return int(stream.MainBitrate) >= range.first && int(stream.MainBitrate) <= range.last;
+            const bool isUnknown = range.last < range.first; // the page has no bit rates for it, either
+            return isUnknown ||
+                   (int(stream.MainBitrate) >= range.first && int(stream.MainBitrate) <= range.last);
         };
         const auto isThere = [&now](const Stream& stream) {
             return std::ranges::any_of(now.channels, [&stream](const Stream& held) {

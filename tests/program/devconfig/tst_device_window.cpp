@@ -476,17 +476,23 @@ void DeviceWindowTest::whatDoesNotFitIsNotSent()
     clash(client.open<CAdvancedMainTain>(), {period, 1}, {period, 2}, {day, 4});
     clash(client.open<CRecordMainStream>(), {rate, 24}, {rate, 0}, {bitRate, 5});
 
-    // What another program gave to one camera can be copied to another.
+    // What another program gave to one camera can be copied to another, even changed.
+    constexpr qint8 known = 0, unknown = 9;
     const std::vector<int> cameras = channelsOf(camerasOf(client.app, client.cameras.front().PUID));
-    MainStreamParam streams = *GetMainStreamParam(client.app.library, client.cameras.front(), cameras);
-    streams.channels[0].MainBitrate = 99;
-    streams.channels[1] = {.channel = streams.channels[1].channel, .MainBitrate = 17, .MainFps = 25};
-    QCOMPARE(SetMainStreamParam(client.app.library, client.cameras.front(), streams), KestriloResult::Ok);
     auto* page = client.open<CRecordMainStream>();
-    page->read();
-    QTRY_VERIFY(page->canSet());
-    emit page->findChild<ItemChoice*>()->copyWanted({1});
-    QVERIFY2(set(*page), qPrintable(page->status()));
+    for (const qint8 resolution : {known, unknown}) {
+        MainStreamParam streams = *GetMainStreamParam(client.app.library, client.cameras.front(), cameras);
+        streams.channels[0].MainBitrate = 99;
+        streams.channels[0].MainResolution = resolution;
+        streams.channels[1] = {.channel = streams.channels[1].channel, .MainBitrate = 17, .MainFps = 25};
+        QCOMPARE(SetMainStreamParam(client.app.library, client.cameras.front(), streams), KestriloResult::Ok);
+        page->read();
+        QTRY_VERIFY(page->canSet());
+        if (resolution == unknown)
+            choose(*page, {rate, 9});
+        emit page->findChild<ItemChoice*>()->copyWanted({1});
+        QVERIFY2(set(*page), qPrintable(page->status()));
+    }
 }
 
 void DeviceWindowTest::cardsAndLocksNeedTheirNumbers()
