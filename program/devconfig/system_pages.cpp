@@ -108,7 +108,14 @@ QStringList CAdvancedEvents::names()
 
 // --- Maintenance ---
 
-static constexpr int weekly = 1, monthly = 2, daysOfWeek = 7;
+static constexpr int weekly = 1, monthly = 2, daysOfWeek = 7, daysOfMonth = 31;
+
+/// The days of a month follow those of a week.
+static QString dayText(int day)
+{
+    constexpr quint32 firstDay = 1010;
+    return day < daysOfWeek ? LoadText(firstDay + quint32(day)) : QString::number(day - daysOfWeek + 1);
+}
 
 CAdvancedMainTain::CAdvancedMainTain(CDunmarrowApp& app)
     : ParamPage(app, 764, GetMaintainParam, SetMaintainParam)
@@ -129,26 +136,27 @@ CAdvancedMainTain::CAdvancedMainTain(CDunmarrowApp& app)
     ReloadTexts();
 }
 
-/// Nothing is chosen for every day; the days of a month follow those of a week.
+/// Nothing is chosen for every day.
 std::vector<ListedValue> CAdvancedMainTain::days() const
 {
-    constexpr int daysOfMonth = 31;
-    constexpr quint32 firstDay = 1010;
     std::vector<ListedValue> entries;
     if (period->currentIndex() == weekly) {
         for (int index = 0; index < daysOfWeek; ++index)
-            entries.push_back({index, LoadText(firstDay + quint32(index))});
+            entries.push_back({index, dayText(index)});
     } else if (period->currentIndex() == monthly) {
-        for (int index = 0; index < daysOfMonth; ++index)
-            entries.push_back({daysOfWeek + index, QString::number(index + 1)});
+        for (int index = daysOfWeek; index < daysOfWeek + daysOfMonth; ++index)
+            entries.push_back({index, dayText(index)});
     } else {
         entries.push_back({0, {}});
     }
     return entries;
 }
 
+/// Since others changed the period, its list may lack the day.
 void CAdvancedMainTain::valuesShown()
 {
+    if (values.maintainperiod2 < daysOfWeek + daysOfMonth) // else its number stands there
+        day->setPlaceholderText(dayText(values.maintainperiod2));
     form.setRowVisible(day, day->count() > 1);
 }
 

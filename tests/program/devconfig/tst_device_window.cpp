@@ -464,10 +464,13 @@ void DeviceWindowTest::whatDoesNotFitIsNotSent()
         QTRY_VERIFY(other.canSet());
         choose(other, theirs);
         choose(*page, mine);
+        const QComboBox* list = page->template findChildren<QComboBox*>()[mine.list];
+        const QString chosen = list->currentText();
         QVERIFY(set(other));
         for (int i = 0; i < 2; ++i) {
             QVERIFY(!set(*page));
             QVERIFY2(page->status().endsWith(LoadText(2775)), qPrintable(page->status()));
+            QCOMPARE(list->placeholderText(), chosen);
         }
         choose(*page, {mine.list, 0}); // of those that there are now
         QVERIFY(set(*page));
@@ -531,6 +534,8 @@ void DeviceWindowTest::strangeValuesStay()
     client.platform.reply("GetMaintainSet", {.document = never});
     auto* page = client.open<CAdvancedMainTain>();
     QVERIFY(page->canSet());
+    constexpr qsizetype day = 2;
+    QCOMPARE(page->findChildren<QComboBox*>()[day]->placeholderText(), u"200"_s);
     page->save();
     QTRY_COMPARE(client.platform.received("SetMaintainSet").size(), 1U);
     QVERIFY(client.platform.received("SetMaintainSet").front().bytes.contains(never));
