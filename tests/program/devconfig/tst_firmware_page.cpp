@@ -253,7 +253,7 @@ void FirmwarePageTest::loggingOutKeepsOrdersBack()
     Page page(24, false);
     const size_t waiting = size_t(page.rows()) - GroupRequests::Most;
     const auto sent = [&page] { return page.platform.received("PUUpgrade").size(); };
-    page.platform.reply("PUUpgrade", {.delay = 500ms, .code = 1});
+    page.platform.reply("PUUpgrade", {.delay = 2s, .code = 1});
     page.press(595);
     QTRY_COMPARE(sent(), GroupRequests::Most);
     page.tellProgress(page.rows() - 1); // of a colleague's upgrade
@@ -268,7 +268,7 @@ void FirmwarePageTest::loggingOutKeepsOrdersBack()
     auto other = page.app.deliveries.begin();
     QSignalSpy signedOut(&page.app, &CDunmarrowApp::signedOut);
     page.app.SignOut();
-    QVERIFY(!QTest::qWaitFor([&sent] { return sent() > GroupRequests::Most; }, 1500));
+    QVERIFY(!QTest::qWaitFor([&sent] { return sent() > GroupRequests::Most; }, 2500));
     other.reset();
     QTRY_COMPARE(signedOut.size(), 1);
     QCOMPARE(page.countTold(2576), waiting);

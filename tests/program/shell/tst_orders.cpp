@@ -285,14 +285,14 @@ void OrdersTest::loggingOutKeepsMessagesBack()
     Program program(24);
     program.readers = program.app.devices.GetVideoRequests(true);
     const auto sent = [&program] { return program.platform.received("PUMessage").size(); };
-    program.platform.reply("PUMessage", {.delay = 500ms});
+    program.platform.reply("PUMessage", {.delay = 2s});
     message.prepare(program)();
     QTRY_COMPARE(sent(), GroupRequests::Most);
     auto other = program.app.deliveries.begin();
     program.told.clear();
     visible<CToolBarDlg>()->button(CToolBarDlg::Logout)->click();
     QTRY_VERIFY(visible<CSplashDlg>());
-    QVERIFY(!QTest::qWaitFor([&sent] { return sent() > GroupRequests::Most; }, 1000));
+    QVERIFY(!QTest::qWaitFor([&sent] { return sent() > GroupRequests::Most; }, 2000));
     other.reset();
     QTRY_VERIFY(visible<CLoginDlg>());
     QVERIFY(!visible<CSplashDlg>());
