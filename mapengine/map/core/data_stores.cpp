@@ -7,6 +7,10 @@
 
 using namespace Qt::StringLiterals;
 
+// GDAL reads GML in Chinese encodings with another library, which opens what a DTD names unless it is told
+// not to. Only before there are threads: each may be reading the environment.
+static const bool fetchesNothing = qputenv("XERCES_DISABLE_DTD", "1");
+
 static QString connectionOf(const QString& path)
 {
     return CDataInstanceMgr::GetDataInstanceMgr().GetConnection(path);

@@ -122,8 +122,6 @@ void closeOtherFileSystems()
         },
         nullptr);
     OSRSetPROJEnableNetwork(false);
-    // GML in Chinese encodings has another reader, which fetches what a DTD names.
-    qputenv("XERCES_DISABLE_DTD", "1");
 }
 
 /// GDAL makes all shapes of a drawing's blocks, some as soon as it opens the file, and can't be stopped.

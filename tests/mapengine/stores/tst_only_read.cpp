@@ -80,6 +80,8 @@ void OnlyReadTest::filesNameOthers_data()
     QTest::newRow("Chinese GML") << u"plain.gml"_s << gml.arg(u"GB2312"_s, QString()) << 1;
     QTest::newRow("Chinese GML with a DTD")
         << u"dtd.gml"_s << gml.arg(u"GB2312"_s, u"<!DOCTYPE c SYSTEM \"%1\">"_s) << -1;
+    QTest::newRow("Chinese GML with a DTD on the disk")
+        << u"disk.gml"_s << gml.arg(u"GB2312"_s, u"<!DOCTYPE c SYSTEM \"/dev/null\">"_s) << -1;
 }
 
 void OnlyReadTest::filesNameOthers()
