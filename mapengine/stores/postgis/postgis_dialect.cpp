@@ -10,7 +10,9 @@ using namespace Qt::StringLiterals;
 
 std::shared_ptr<ISqlConnection> PostgisDialect::Connect() const
 {
-    return std::make_shared<PqConnection>(text);
+    auto connection = std::make_shared<PqConnection>(text);
+    connection->Execute(u"SET TIME ZONE 8"_s); // in which times with a zone are read, too
+    return connection;
 }
 
 // Words

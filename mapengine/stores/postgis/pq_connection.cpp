@@ -198,7 +198,6 @@ PqConnection::PqConnection(const ConnectionText& text)
     PQsetNoticeProcessor(
         connection, [](void*, const char*) {}, nullptr);
     canceller = PQgetCancel(connection);
-    Execute(u"SET TIME ZONE 8"_s); // in which times with a zone are read, too
 }
 
 PqConnection::~PqConnection()

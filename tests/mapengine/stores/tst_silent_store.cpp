@@ -4,6 +4,8 @@
 
 #include <QElapsedTimer>
 #include <QScopedValueRollback>
+#include <QTcpServer>
+#include <QTcpSocket>
 
 #include "mapengine/map/core/geo_point.h"
 #include "mapengine/map/core/geo_polygon.h"
@@ -11,6 +13,7 @@
 #include "mapengine/map/core/map_context.h"
 #include "mapengine/map/themes/point_theme.h"
 #include "mapengine/stores/ogr/ogr_dataset.h"
+#include "mapengine/stores/postgis/postgis_dialect.h"
 #include "mapengine/stores/postgis/pq_connection.h"
 #include "mapengine/stores/sqlite/sqlite_connection.h"
 #include "tests/mapengine/map_host_window.h"
@@ -26,6 +29,7 @@ class SilentStoreTest : public Test
 
 private slots:
     void serverFreezesAndDies();
+    void unusableConnectionsAreClosed();
     void editsComeBack();
     void stoppedQueriesFail();
     void droppedQueriesEndBetweenStatements();
@@ -138,6 +142,36 @@ void SilentStoreTest::serverFreezesAndDies()
         QVERIFY(text.contains("the connection is lost"));
         QVERIFY(!text.contains("secret"));
     }
+}
+
+/// A server that is going down may let somebody in, and then refuse the first statement.
+void SilentStoreTest::unusableConnectionsAreClosed()
+{
+    QTcpServer server;
+    QVERIFY(server.listen(QHostAddress::LocalHost));
+    const PostgisDialect dialect(ConnectionText(
+        u"NetData=PostGis;Server=127.0.0.1;Port=%1;Database=a;Uid=a"_s.arg(server.serverPort())));
+    auto refused = std::async(std::launch::async, [&dialect] {
+        try {
+            dialect.Connect();
+        } catch (const StoreError& error) {
+            return error.text;
+        }
+        return QString();
+    });
+    QVERIFY(server.waitForNewConnection(60'000));
+    QTcpSocket& client = *server.nextPendingConnection();
+    const QByteArray ready = QByteArray::fromHex("5a0000000549"),
+                     welcome = QByteArray::fromHex("520000000800000000") + ready,
+                     shuttingDown = QByteArray::fromHex("4500000012") + QByteArray("C57P01\0Mgone\0\0", 14);
+    for (QByteArrayList answers = {welcome, shuttingDown + ready}; !answers.isEmpty(); client.flush()) {
+        QVERIFY(client.waitForReadyRead(60'000));
+        // Twice by those who have a Kerberos ticket.
+        const bool asksForEncryption = client.readAll().size() == 8;
+        client.write(asksForEncryption ? "N" : answers.takeFirst());
+    }
+    QTRY_COMPARE(client.state(), QAbstractSocket::UnconnectedState);
+    QCOMPARE(refused.get(), u"gone"_s);
 }
 
 /// Also without a map that asks for features all the time.
