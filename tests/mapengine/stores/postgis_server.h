@@ -7,7 +7,6 @@
 #include <QDir>
 #include <QProcess>
 #include <QTemporaryDir>
-#include <QThread>
 
 /// A PostGIS server of the test's own, on a socket in its folder. The server refuses to be root: then it runs
 /// as the user that its package has made.
@@ -49,21 +48,27 @@ public:
 
     void Start()
     {
-        QFile::remove(data() + QStringLiteral("/postmaster.pid"));
-        start(server,
-              {programs + QStringLiteral("postgres"), QStringLiteral("-D"), data(), QStringLiteral("-k"),
-               folder.path(), QStringLiteral("-c"), QStringLiteral("listen_addresses="), QStringLiteral("-c"),
-               QStringLiteral("fsync=off")});
         for (int i = 0; i < 600; ++i) {
+            if (server.state() == QProcess::NotRunning) {
+                QFile::remove(data() + QStringLiteral("/postmaster.pid"));
+                start(server, {programs + QStringLiteral("postgres"), QStringLiteral("-D"), data(),
+                               QStringLiteral("-k"), folder.path(), QStringLiteral("-c"),
+                               QStringLiteral("listen_addresses="), QStringLiteral("-c"),
+                               QStringLiteral("fsync=off")});
+            }
             if (run({programs + QStringLiteral("pg_isready"), QStringLiteral("-h"), folder.path()}))
                 return;
-            QThread::msleep(50);
+            // It ends at once while processes of one that was killed are still there.
+            server.waitForFinished(50);
         }
     }
     /// To the server and every process that serves a connection.
     void Signal(int signal) const
     {
         const qint64 first = server.processId();
+        if (first == 0)
+            return;                  // or it would go to the test itself
+        kill(pid_t(first), SIGSTOP); // else one that it starts meanwhile would be left out
         for (const QString& entry :
              QDir(QStringLiteral("/proc")).entryList({QStringLiteral("[0-9]*")}, QDir::Dirs)) {
             QFile stat(QStringLiteral("/proc/%1/stat").arg(entry));

@@ -1,9 +1,9 @@
 // New features in other programs' shapefiles.
 
+#include <ctime>
 #include <deque>
 #include <limits>
 
-#include <QScopedValueRollback>
 #include <QtEndian>
 
 #include "mapengine/map/core/geo_point.h"
@@ -425,8 +425,11 @@ void ShapefileEditsTest::largeFilesCanBeEdited()
 
     const auto trees = openDataset(path, {});
     QCOMPARE(trees->GetFeatureCount(), rows);
-    const QScopedValueRollback before(longestWait, std::chrono::milliseconds(2000));
+    const std::clock_t before = std::clock(); // of this program alone, however busy the machine is
     QVERIFY2(trees->BeginEdit(), qPrintable(trees->GetError()));
+    // Half a second is usual. It takes nine when GDAL reads each text.
+    const double seconds = double(std::clock() - before) / CLOCKS_PER_SEC;
+    QVERIFY2(seconds < 4, qPrintable(QString::number(seconds)));
     QCOMPARE(save(*trees), QString());
 }
 

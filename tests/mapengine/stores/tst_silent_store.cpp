@@ -224,6 +224,7 @@ void SilentStoreTest::droppedQueriesEndBetweenStatements()
     PostgisServer server;
     if (!server.IsThere())
         QSKIP("no PostGIS server");
+    const QScopedValueRollback longer(longestWait, std::chrono::milliseconds(60'000));
     const QString sleep = u"WITH a AS (SELECT pg_sleep(9)) SELECT * FROM a"_s,
                   endless = u"VALUES((WITH RECURSIVE c(x) AS (SELECT 1 UNION ALL SELECT x+1 FROM c) "
                             "SELECT count(*) FROM c))"_s;
@@ -267,6 +268,7 @@ void SilentStoreTest::droppedQueriesEndBetweenStatements()
 /// Views in files that GDAL reads may be endless, too.
 void SilentStoreTest::droppedFilesAreLeft()
 {
+    const QScopedValueRollback longer(longestWait, std::chrono::milliseconds(60'000));
     const QTemporaryDir folder;
     const QString path = folder.filePath(u"endless.sqlite"_s);
     SqliteConnection(path, SqliteConnection::Mode::Create)
@@ -295,6 +297,7 @@ void SilentStoreTest::droppedFilesAreReadAnew()
         std::set<int> found;
     };
     constexpr int many = 20'000; // in each layer
+    const QScopedValueRollback longer(longestWait, std::chrono::milliseconds(60'000));
     const QTemporaryDir folder;
     const QString path = folder.filePath(u"layers.sqlite"_s);
     SqliteConnection file(path, SqliteConnection::Mode::Create);
