@@ -179,11 +179,14 @@ void DeviceSettingsTest::speedLimitsRaiseAlarms()
         slow.append(office.id(vehicle));
         QVERIFY(office.admin.post("SetCarFunSet", terminalForm(office, vehicle)).contains(">OK<"));
     }
-    // Now and then somebody drives too fast for the road; not that many.
+    // Now and then somebody drives too fast for the road; hardly ever that many in five minutes. At some
+    // hours it takes four until enough are on their way.
+    const QDeadlineTimer end(5min);
     QSet<QByteArray> caught;
     while (caught.size() < 5) {
         const QByteArray push = alarms.receive();
-        QVERIFY(!push.isEmpty());
+        QVERIFY(!push.isEmpty() && !end.hasExpired());
+        alarms.send("HTTP/1.0 200 OK\r\nSeq:7\r\n\r\n"); // else the platform soon ends the session
         const QByteArray id = push.mid(push.indexOf("<PUID>") + 6, 28);
         if (push.contains("<AlarmType>1537<") && push.contains("<IsBegin>1<") && slow.contains(id))
             caught.insert(id);

@@ -215,9 +215,11 @@ void LiveCamerasTest::photographsShowWhatItSaw()
 
 void LiveCamerasTest::raisesTheAlarmAboveItsLimit()
 {
-    Office office{{.vehicles = 6, .lively = true}};
+    constexpr int vehicles = 30; // of six, all may stand for a quarter of an hour
+    Office office{{.vehicles = vehicles, .lively = true}};
     office.guest.ask("SubNotifyInfo?User=guest&AlarmType=1");
-    for (int vehicle = 0; vehicle < 6; ++vehicle) {
+    for (int vehicle = 0; vehicle < vehicles; ++vehicle) {
+        office.platform.raiseAlarm(vehicle, 0); // some are off line
         const QByteArray told =
             office.admin.ask("GetCarFunSet?CUID=admin&PUID=" + office.id(vehicle) + "&DomainID=x");
         QVERIFY(told.contains("<MaxSpeed>120.00<"));
@@ -231,11 +233,12 @@ void LiveCamerasTest::raisesTheAlarmAboveItsLimit()
         form.replace("MaxSpeed=120.00", "MaxSpeed=5.00").replace("MaxSpeedSecond=5", "MaxSpeedSecond=0");
         QVERIFY(office.admin.post("SetCarFunSet", form).contains(">OK<"));
     }
-    // Other things happen, too.
-    QByteArray push = office.guest.receive();
-    while (!push.isEmpty() && !push.contains("<AlarmType>1537</AlarmType>"))
-        push = office.guest.receive();
-    QVERIFY(!push.isEmpty());
+    // Other things happen, too, and one or two may be too fast for their road.
+    for (int caught = 0; caught < 3;) {
+        const QByteArray push = office.guest.receive();
+        QVERIFY(!push.isEmpty());
+        caught += push.contains("<AlarmType>1537<") && push.contains("<IsBegin>1<");
+    }
 }
 
 QTEST_MAIN(LiveCamerasTest)

@@ -288,7 +288,8 @@ void RecordingsTest::knowsWhereVehiclesWere()
 
 void RecordingsTest::recordsWhatWasSeenLive()
 {
-    const DemoPlatform platform({.lively = true});
+    // Of twelve vehicles, all may stand for some minutes.
+    const DemoPlatform platform({.vehicles = 30, .lively = true});
     PlainClient client(platform);
     client.login();
     client.ask("SubNotifyInfo?User=operator&AlarmType=2");
@@ -302,8 +303,11 @@ void RecordingsTest::recordsWhatWasSeenLive()
     const QRegularExpression position(
         u"PUID=\"(\\w+)\" Time=\"(\\d+)\" lng=\"([\\d.]+)\" lat=\"([\\d.]+)\" [^>]*Speed=\"[2-9]\\d\\."_s);
     QRegularExpressionMatch live;
-    while (!live.hasMatch() || !isKept(live.captured(1)))
-        live = position.match(QString::fromUtf8(client.receive()));
+    while (!live.hasMatch() || !isKept(live.captured(1))) {
+        const QByteArray push = client.receive();
+        QVERIFY(!push.isEmpty());
+        live = position.match(QString::fromUtf8(push));
+    }
 
     const qint64 second = live.captured(2).toLongLong() / 1'000'000;
     const auto text = [](qint64 time) {
