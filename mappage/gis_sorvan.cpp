@@ -331,8 +331,7 @@ void CGisSorvan::followPlayed(const PointD& before, bool wanted)
         following.CatchUp();
     if (!following.IsHeld() && hasPopupRoom(before) && !hasPopupRoom(now))
         ShowLevelInBL(GetCurLevel(), now);
-    else
-        follow(before, now);
+    follow(before, now); // also when it is in view by now: it is caught up with
 }
 
 /// Whether the played vehicle's pop-up would be seen whole above a place.

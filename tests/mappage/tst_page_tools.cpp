@@ -306,6 +306,15 @@ void PageToolsTest::playsTracks()
     window->doubleClick(pixelOf({alarm.lng, alarm.lat}) - QPoint(0, 28)); // its pin stands on the place
     QCOMPARE(window->alarms.size(), 2u);
 
+    // The map goes to a moment that was chosen, but not back once it was moved away.
+    const PuGpsInfo_t& late = way[way.size() - 50];
+    const auto isInView = [&] { return map().rect().contains(pixelOf({late.lng, late.lat})); };
+    GisFollowTrackLine(page, late.time);
+    QVERIFY(isInView());
+    map().ShowLevelInBL(map().GetCurLevel(), {100, 30});
+    GisFollowTrackLine(page, late.time + second);
+    QVERIFY(!isInView());
+
     // The map goes with the vehicle, with room above it for its pop-up, and the track ends.
     GisSetTrackLinePlayMode(page, 20);
     GisSetCurTrackLinePlayedTime(page, way.back().time - 40 * second);
