@@ -300,8 +300,9 @@ void LockOrders::takeAnswer(Lane& lane, std::optional<OrderResult> answer)
         order->stage = Stage::Checking;
         order->isAnswerShared = answered.size() > 1;
         order->delivery = app.deliveries.begin(); // in a moment it is known what came of it
-        order->watch = app.locks.watch(order->vehicle.PUID);
-        if (!app.locks.ask(order->vehicle.PUID))
+        const bool isAsked = app.locks.ask(order->vehicle.PUID);
+        order->watch = app.locks.watch(order->vehicle.PUID); // asks, too, unless it is asked already
+        if (!isAsked)
             judge(*order);
         emit sent(*order);
     }
