@@ -6,6 +6,7 @@
 
 #include <QCoreApplication>
 #include <QEventLoop>
+#include <QLocalServer>
 #include <QRandomGenerator>
 #include <QTimer>
 
@@ -19,6 +20,7 @@
 #include "demo/storage/storage_server.h"
 
 using namespace demo;
+using namespace Qt::StringLiterals;
 using namespace std::chrono_literals;
 
 /// Everything that makes up the platform: made, used and destroyed on its own thread.
@@ -64,9 +66,13 @@ public:
             return;
         }
         // Below the ports that the system gives to clients.
+        constexpr int first = 10'000, last = 32'000;
+        owned.setSocketOptions(QLocalServer::AbstractNamespaceOption);
         for (int tries = 0; tries < 100 && !listening; ++tries) {
-            ports.session = quint16(QRandomGenerator::global()->bounded(10000, 32000));
-            listening = listen();
+            ports.session = quint16(
+                first + QRandomGenerator::global()->bounded((last - first) / Ports::Count) * Ports::Count);
+            owned.close();
+            listening = owned.listen(u"demo-platform-%1"_s.arg(ports.session)) && listen();
         }
     }
 
@@ -109,6 +115,7 @@ public:
 
     bool listening = false;
     Ports ports;
+    QLocalServer owned; ///< named after its ports: no other platform takes them while it is stopped
     Script script;
     Fleet fleet;
     Drives drives;

@@ -15,7 +15,7 @@ struct DemoOptions
     bool tankers = false;    ///< every vehicle has electronic locks; else one area's have
     int pictureHeight = 360; ///< of live and recorded video at 16:9, 360 or 720
     /// In the two weeks before the platform started, besides those that come from driving; 0: no alarm at
-    /// all, and recordings in files of whole hours.
+    /// all, recordings in files of whole hours, and positions without gaps or mistakes.
     int alarmsADay = 200;
     int alarmPace = 1;           ///< times as many alarms as usual while it is lively
     int snapshotSeconds = 600;   ///< between the pictures that each camera takes by schedule

@@ -19,6 +19,7 @@ class Locks;
 
 struct Ports
 {
+    static constexpr int Count = 6; ///< from the session's on
     quint16 session = 0;
     quint16 files = 21; ///< of the firmware server, which has one of its own
     quint16 commands() const { return session + 1; }

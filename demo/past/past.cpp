@@ -92,7 +92,7 @@ Whereabouts Past::whereabouts(int vehicle, qint64 second)
     }
 
     Whereabouts there = drives.at(vehicle, second);
-    if (second >= started)
+    if (second >= started || alarmsADay == 0)
         return there;
     // In some half hours there is a tunnel, in some a satellite is misunderstood.
     constexpr qint64 halfHour = 1800;
@@ -133,8 +133,9 @@ Past::Minutes Past::recordedMinutes(Keeper keeper, int device, const Channel& ch
                   quint8(type));
     };
     const bool isFirst = device == 0;
-    // What happens since the platform started is recorded.
-    const bool isMissed = !isFirst && day < dayOf(started) && (day + device) % 9 == 4;
+    // Whoever looks at the last days finds something of each, whatever the date is.
+    constexpr int complete = 5;
+    const bool isMissed = !isFirst && day < dayOf(started) - complete && (day + device) % 9 == 4;
     if (!isRecorded(keeper, device, channel) || isMissed)
         return minutes;
     if (channel.GUType == 91) {

@@ -82,8 +82,8 @@ struct LoginEvent
 /// from here, so that they tell of the same things.
 ///
 /// Cameras are recorded by schedule from 6 to 22 o'clock in files of an hour, and for two minutes around
-/// every alarm at any time. The first vehicle is recorded every day, the others miss one now and then, and
-/// all miss some stretches. Positions are recorded day and night.
+/// every alarm at any time. The first vehicle is recorded every day, the others missed one now and then
+/// until some days ago, and all miss some stretches. Positions are recorded day and night.
 class Past
 {
 public:
