@@ -50,12 +50,11 @@ void PastTest::pagesThroughManyAlarms()
     };
 
     // A day, page by page.
-    QStringList times;
-    for (QStringList rows; times.isEmpty() || rows.size() == 50;) {
+    QStringList times, rows;
+    do {
         rows = all(page(span(3), int(times.size())), u"AlarmTime"_s);
-        QVERIFY(!rows.isEmpty());
         times += rows;
-    }
+    } while (rows.size() == 50);
     QVERIFY2(times.size() > 15'000, qPrintable(QString::number(times.size())));
     QVERIFY(std::is_sorted(times.begin(), times.end()));
     // The middle of a week, out of turn.
@@ -137,7 +136,7 @@ void PastTest::showsOnlyAdministratorsWhatOthersDid()
 
 void PastTest::listsWhatRecordersHold()
 {
-    const DemoPlatform platform;
+    const DemoPlatform platform({.alarmsADay = 0}); // which cut hours into pieces
     PlainClient client(platform);
     client.login();
     const QString today = QDateTime::currentDateTimeUtc().addSecs(8 * 3600).toString(u"yyyy-MM-dd"_s);
@@ -148,12 +147,14 @@ void PastTest::listsWhatRecordersHold()
                  "&videoId=1&guType=0&nMaxNum=6000&startTime=" + from.toLatin1() +
                  "&endTime=" + to.toLatin1() + more);
     };
-    // All that touch the span, whole.
-    const QByteArray morning =
-        files(0, "&listKind=0&recordType=1", yesterday + u":08-10-00"_s, yesterday + u":08-50-00"_s);
-    QVERIFY(all(morning, u"StartTime"_s).contains(yesterday + u":08-00-00"_s) ||
-            all(morning, u"Type"_s).size() > 1); // an alarm cuts the hour into pieces
-    QCOMPARE(all(morning, u"Type"_s).count(u"4"_s), 0);
+    // All that touch the span, whole, of the types asked for.
+    const auto morning = [&](const QByteArray& types) {
+        return all(files(0, "&listKind=0&recordType=" + types, yesterday + u":08-10-00"_s,
+                         yesterday + u":08-50-00"_s),
+                   u"StartTime"_s);
+    };
+    QCOMPARE(morning("1"), QStringList(yesterday + u":08-00-00"_s));
+    QCOMPARE(morning("4"), QStringList());
 
     const QString longAgo = QDate::fromString(today, Qt::ISODate).addDays(-30).toString(Qt::ISODate);
     const auto days = [&](int device) {

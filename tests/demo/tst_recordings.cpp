@@ -244,14 +244,14 @@ void RecordingsTest::keepsPictures()
 
 void RecordingsTest::knowsWhereVehiclesWere()
 {
-    Visit visit;
+    Visit visit{.platform = DemoPlatform()}; // with tunnels, and satellites that are misunderstood
     constexpr double radius = 6371000, degree = M_PI / 180;
     for (const int vehicle : {0, 1, 2}) {
         const QString PUID = visit.platform.devices()[size_t(vehicle)].PUID;
         Recordings track(visit.platform, visit.session, PUID + u"910"_s);
         QVERIFY(track.open("09-00-00", "12-00-00").contains("code=\"0\""));
         double metres = 0, lng = 0, lat = 0;
-        quint32 first = 0, last = 0;
+        quint32 odometer = 0, driven = 0;
         int positions = 0, jumps = 0, locks = 0;
         for (const Frame& frame : track.until('E')) {
             locks += frame.letter == 'L' && frame.payload.size() == 88;
@@ -261,9 +261,10 @@ void RecordingsTest::knowsWhereVehiclesWere()
             const QByteArray& record = frame.payload;
             QCOMPARE(record.first(8).toHex(), "0000004740000000");
             QCOMPARE(record.size(), 80);
-            if (record[59] != 'A')
+            if (record[59] != 'A') {
+                lat = 0; // in a tunnel, which may have bends
                 continue;
-            last = qFromLittleEndian<quint32>(record.data() + 48);
+            }
             const double x = real(record, 16), y = real(record, 24);
             const double step =
                 lat == 0 ? 0 : std::hypot((x - lng) * std::cos(y * degree), y - lat) * degree * radius;
@@ -271,17 +272,16 @@ void RecordingsTest::knowsWhereVehiclesWere()
                 ++jumps; // a single false position
                 continue;
             }
-            if (lat == 0)
-                first = last;
+            const quint32 before = std::exchange(odometer, qFromLittleEndian<quint32>(record.data() + 48));
+            if (lat != 0)
+                driven += odometer - before;
             metres += step;
             lng = x;
             lat = y;
         }
-        if (positions == 0)
-            continue; // this day is missing
         QCOMPARE(positions, 3 * 3600);
-        QVERIFY2(jumps < 6 && last > first + 10'000 && std::abs(metres / (last - first) - 1) < 0.01,
-                 qPrintable(u"%1 jumps, %2 m of %3"_s.arg(jumps).arg(metres).arg(last - first)));
+        QVERIFY2(jumps < 6 && driven > 10'000 && std::abs(metres / driven - 1) < 0.01,
+                 qPrintable(u"%1 jumps, %2 m of %3"_s.arg(jumps).arg(metres).arg(driven)));
         QCOMPARE(locks > 0, visit.platform.devices()[size_t(vehicle)].hasLocks);
     }
 }

@@ -128,8 +128,8 @@ void PicturesTest::windowsShowTheNewestPicture()
     const auto servers = VodServerQuery(client.app.library, camera);
     QVERIFY(servers && !servers->empty());
     QCOMPARE(RemoteRetCapPic(client.app.library, servers->front(), camera), KestriloResult::Ok);
-    grid.Refresh();
-    QTRY_VERIFY_WITH_TIMEOUT(window->shownTime() > before, 20'000);
+    // Nothing is asked while the end of the answer before is on its way.
+    QTRY_VERIFY_WITH_TIMEOUT((grid.Refresh(), window->shownTime() > before), 20'000);
 
     // A picture that comes too late does not appear under the next channel.
     window->RequestPicture();

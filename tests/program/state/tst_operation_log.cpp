@@ -127,8 +127,9 @@ void OperationLogTest::outlastsAFullDisk()
         }
         qInstallMessageHandler(handler);
     } // the end tries once more
-    QCOMPARE(count(), 10'001);
-    const auto last = CDBConnection().QueryLogPage({}, 10'000, 1);
+    const int kept = count();
+    QVERIFY(kept > 10'000); // the one before, too; more when there was room again while some were written
+    const auto last = CDBConnection().QueryLogPage({}, kept - 1, 1);
     QCOMPARE(last->at(0).MsgContent, u"19999"_s);
     QVERIFY(!QFile::exists(Folders::settings() + "/logDB.db.damaged"_L1));
 }
